@@ -1,5 +1,5 @@
 interface PageFacts {
-  /** The kind of screen. The page frame bears it for styles and tests. */
+  /** The kind of screen. The page frame carries it as an attribute, for styles and tests. */
   readonly kind?: string;
   /** It is a list of things to pick from. */
   readonly isList?: true;

@@ -17,7 +17,7 @@ export const userApi = {
   getPracticeRecords: (pageNo = 1, pageSize = 5) => httpClient.get(`${base}/user/practice-record/page`, page(pageNo, pageSize)),
   applyPracticeCertificate: (recordId: BusinessId) => httpClient.post(`${base}/user/practice-certificate/apply`, { recordIds: [recordId] }),
   getNotifications: (pageNo = 1, pageSize = 20) => httpClient.get(`${base}/notification/page`, page(pageNo, pageSize)),
-  /** At least 0, also when the service gives something else. */
+  /** Never negative, and 0 when the service gives no number. */
   getUnreadCount: () =>
     httpClient
       .get(`${base}/notification/unread-count`)
@@ -32,7 +32,7 @@ export const userApi = {
   saveSettings: (settings: Row) => httpClient.put(`${base}/settings/mine`, settings),
 };
 
-/** Everybody can be found by phone who has not switched it off. */
+/** Users can be found by their phone number unless they have switched that off. */
 export const isPhoneDiscoverable = (settings: Row | null | undefined): boolean =>
   ![false, 0, '0', 'false'].some((no) => no === settings?.phoneDiscoverable);
 

@@ -8,13 +8,13 @@ const sessionIdleMs = 30 * 60_000;
 const maxEngagementMs = 60_000;
 const maxValue = 24 * 60 * 60_000;
 const elementCodeForm = /^[A-Za-z0-9_./:-]{0,200}$/;
-/** What only a user at work does: it keeps the analytics session alive. */
+/** What only an active user does. It keeps the analytics session alive. */
 const userActions: ReadonlySet<AnalyticsEventType> = new Set(['click', 'search', 'filter_change', 'form_submit', 'app_foreground']);
 
 /** The page view that is open. Without an id while the window shows a path that is no page. */
 let view = { pathname: '', code: noPageCode, id: '', actor: '', token: '' };
 let session = { id: '', actor: '', activeAt: 0 };
-/** From when on the page's visible time is still to be reported; 0 while it is not counted. */
+/** Since when the page's visible time has not been reported yet; 0 while the page is hidden or none is open. */
 let visibleSince = 0;
 
 /** Ties a request to the page view that made it. */
@@ -36,7 +36,10 @@ export function trackEvent(type: AnalyticsEventType, elementCode = '', value = 0
   trackForOpenView(type, elementCode, value, outcome);
 }
 
-/** For what built up during the page view: it belongs to the account that opened the view, even if another has signed in since. */
+/**
+ * For what built up during the page view, such as a form left unsent. It counts for the account that opened the view, even after a new
+ * sign-in.
+ */
 export function trackForOpenView(type: AnalyticsEventType, elementCode = '', value = 0, outcome = ''): void {
   if (!view.id || !elementCodeForm.test(elementCode)) return;
   if (userActions.has(type)) touchAnalyticsSession();

@@ -1,7 +1,7 @@
 import { appChannel, appVersion } from '#web/buildSettings.ts';
 import { newRequestId, readSessionValue } from '#web/shared/session/sessionStore.ts';
 
-/** Which installation speaks. Every request and every batch of events says so. */
+/** Names this installation. Every request and every batch of events carries it. */
 export function analyticsIdentity() {
   anonymousId ||= keptAnonymousId();
   return { anonymousId, platform: 'web', channel: appChannel, appVersion };
@@ -18,7 +18,7 @@ function keptAnonymousId(): string {
   try {
     localStorage.setItem(anonymousIdKey, made);
   } catch {
-    // It serves this page alone.
+    // Without storage the id lasts as long as the page.
   }
   return made;
 }

@@ -16,7 +16,7 @@ export function capturePage(pathname: string, visit: AbortSignal): void {
 
   const reportPageLoad = measurePageLoad(pathname, visit);
   const enterBackground = () => {
-    // First, because the background sends what is queued: the window may be closing.
+    // First, because `setAppForeground` sends what is queued: the window may be closing.
     reportPageLoad();
     setAppForeground(false);
   };

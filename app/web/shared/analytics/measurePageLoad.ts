@@ -11,8 +11,8 @@ const entryTypes = ['paint', 'largest-contentful-paint', 'layout-shift'];
 let isMeasured = false;
 
 /**
- * Measures how the window loaded, on its first page only: the start address just redirects and has no view to report to.
- * Returns what reports the values that grow during the visit.
+ * Measures how the window loaded, on its first page only: the start address just redirects and has no page view to report to. Returns a
+ * function that reports the values that grow during the visit.
  */
 export function measurePageLoad(pathname: string, visit: AbortSignal): () => void {
   let largestPaintMs = 0;

@@ -67,7 +67,7 @@ function watchScrollDepth(visit: AbortSignal): void {
   document.addEventListener('scroll', planCheck, { capture: true, passive: true, signal: visit });
 }
 
-/** Hears of the elements' events before the page does, except in what keeps out of analytics. */
+/** Handles the events of all elements before the page does, except those inside `data-track-ignore`. */
 function onElements<Type extends keyof DocumentEventMap>(
   visit: AbortSignal,
   type: Type,
@@ -82,7 +82,7 @@ function onElements<Type extends keyof DocumentEventMap>(
 const elementCode = (element: Element) => element.closest('[data-track]')?.getAttribute('data-track') ?? '';
 const formCode = (form: Element) => form.getAttribute('data-track') || 'form';
 
-/** The page of this window that a link leads to. Element codes have no "*". */
+/** The element code for a link within the app: the page that it leads to. Element codes have no "*". */
 function destinationCode(tracked: Element): string {
   if (!(tracked instanceof HTMLAnchorElement) || tracked.origin !== location.origin) return '';
   const page = pageCodeOf(tracked.pathname);

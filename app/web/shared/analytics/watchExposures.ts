@@ -59,7 +59,7 @@ export function watchExposures(visit: AbortSignal): void {
 
   scan();
   changes.observe(document.body, { childList: true, subtree: true });
-  // Whoever comes back to the window sees everything anew.
+  // A user who comes back to the window sees everything anew.
   document.addEventListener(
     'visibilitychange',
     () => {

@@ -8,7 +8,7 @@ import { isRefusal, RequestError, staleSessionError } from './requestError.ts';
 
 /** How a turn of the assistant came out, with all that the service says of it. */
 export interface TurnOutcome extends Row {
-  /** Any other than the final statuses means that the turn still runs and nobody waits for it any longer. */
+  /** One that is not among `finalStatuses` means that the turn still runs, but is no longer followed here. */
   readonly status: string;
   readonly errorMessage?: string;
 }
@@ -25,13 +25,13 @@ interface AssistantTurn<Outcome> extends TurnOptions {
   readonly submit: (signal: AbortSignal) => Promise<string>;
   readonly stream: (turnId: string, options: TurnOptions) => Promise<Outcome>;
   readonly cancel: (turnId: string) => Promise<unknown>;
-  /** Does the same on a service that knows no turns. Only called when nothing was submitted, so that no words go out twice. */
+  /** Answers in one request, for a service without turns. Only called when it refused `submit`, so that no words go out twice. */
   readonly withoutTurns?: (signal: AbortSignal) => Promise<Outcome | undefined>;
 }
 
 /**
- * Submits a turn and follows it. There is no outcome after `stop`, which also ends the turn on the service,
- * nor after the given signal, which leaves it running there.
+ * Submits a turn and follows it. `stop` also ends the turn on the service; aborting `signal` leaves it running there. After either, the
+ * outcome is undefined.
  */
 export function runAssistantTurn<Outcome extends TurnOutcome>({
   submit,
@@ -73,7 +73,7 @@ export function runAssistantTurn<Outcome extends TurnOutcome>({
 
 const isUnknownPath = (failure: unknown) => failure instanceof RequestError && (failure.code === 404 || failure.httpStatus === 404);
 
-/** A service that works on a turn says something now and then. */
+/** While it works on a turn, the service sends something more often than this. A longer silence means a lost connection. */
 const maxSilenceMs = 45_000;
 
 /** Follows a turn by its stream, and by reading it again and again when the stream is lost. */
@@ -135,7 +135,7 @@ function readPayload(data: string): Row {
   return payload;
 }
 
-/** A connection that has died unnoticed would keep a reading waiting for longer than the turn is followed. */
+/** The limit of one read: on a dead connection it would otherwise hang for longer than the whole polling may take. */
 const maxReadMs = 5_000;
 
 const finalStatuses = ['completed', 'superseded', 'failed', 'cancelled'];
@@ -146,7 +146,7 @@ async function pollTurnUntilSettled(readTurn: ReadTurn, isCurrent: () => boolean
   const deadline = Date.now() + 20_000;
   for (;;) {
     if (signal?.aborted) throw new DOMException('已取消', 'AbortError');
-    // Whoever signs in meanwhile must not ask for the turn of the one before.
+    // Another user may have signed in meanwhile: they must not ask for the turn of this one.
     if (!isCurrent()) throw staleSessionError();
     const isLastRead = Date.now() >= deadline;
     const turn = recordOrEmpty(await (isLastRead ? readTurn(signal) : readTurnIfReachable(readTurn, signal)));
@@ -156,7 +156,7 @@ async function pollTurnUntilSettled(readTurn: ReadTurn, isCurrent: () => boolean
   }
 }
 
-/** The network that has lost the stream may be away for a while. The turn goes on without it. */
+/** The network that broke the stream may be away for a while, but the turn goes on: only a refusal ends the polling. */
 const readTurnIfReachable = (readTurn: ReadTurn, signal?: AbortSignal) =>
   withTimeout(signal, maxReadMs, '服务端响应超时，请稍后重试', readTurn).catch((failure: unknown) => {
     if (isRefusal(failure)) throw failure;

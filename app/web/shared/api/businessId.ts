@@ -29,10 +29,10 @@ export function idOrEmpty(value: unknown): BusinessId | '' {
   return 'id' in read ? read.id : '';
 }
 
-/** For bodies in which the service takes ids as numbers. A longer one stays text: as a number it would name something else. */
+/** For bodies in which the service takes ids as numbers. One too long for a number stays text: rounded, it would name something else. */
 export const exactNumber = (id: BusinessId): number | string => (Number.isSafeInteger(Number(id)) ? Number(id) : id);
 
-/** The check with the usual texts. */
+/** `idCheck` with the usual texts. */
 export const toBusinessId = idCheck({
   inexact: '标识精度已丢失，请刷新后重试',
   malformed: '业务编号无效',

@@ -1,13 +1,13 @@
 import { asRecord } from './answerReaders.ts';
 
-/** What every REST answer is wrapped in. An answer without a code carries its data bare. */
+/** REST answers come in an envelope of `code`, `msg` and `data`. An answer without a code is the data itself. */
 export const isSuccessCode = (code: unknown) => code === undefined || code === null || code === 0 || code === 200;
 
 export function envelopeCode(body: unknown, status = 200): number | undefined {
   const code = asRecord(body)?.code;
   if (code === undefined || code === null) return undefined;
   const number = Number(code);
-  // A word in place of a number is still a refusal, unless it comes from a gateway that could not reach the service.
+  // A code that is no number counts as a refusal, unless the status is that of a gateway that could not reach the service.
   return Number.isNaN(number) ? Math.max(status, 400) : number;
 }
 

@@ -9,7 +9,7 @@ export interface EventFrame {
 export interface EventFrameOptions {
   /** Gives up when this many characters have come without a frame's end. */
   readonly maxBuffer?: number;
-  /** What is said then. */
+  /** The text of the error for that. */
   readonly tooLong?: string;
   /** Whether a last frame without its closing blank line counts. */
   readonly takeRest?: boolean;
@@ -20,8 +20,8 @@ export interface EventFrameOptions {
 }
 
 /**
- * Reads server-sent events until the body ends or `onFrame` answers true.
- * The body is given back in every case, so that the service hears when nobody listens any more.
+ * Reads server-sent events until the body ends or `onFrame` answers true. The body is always cancelled at the end, so that the service
+ * learns that nobody listens any more.
  */
 export async function readEventFrames(
   body: ReadableStream<Uint8Array>,

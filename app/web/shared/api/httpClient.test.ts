@@ -165,7 +165,7 @@ describe('an expired token', () => {
     ['nothing answers', () => Promise.reject(new TypeError('Failed to fetch')), '网络连接失败，请检查网络后重试', true],
   ])('%s: signed in afterwards only if it was no refusal', async (_name, answer, message, signedIn) => {
     expiring(answer);
-    // The code was that of the renewal: of the request itself it tells nothing.
+    // The code was that of the renewal, and tells nothing of the request itself.
     expect(await failureOf(httpClient.get(`${base}/thing`))).toMatchObject({ message, code: undefined });
     expect(hasSession()).toBe(signedIn);
   });
@@ -308,7 +308,7 @@ test('whatever happens on the way, no answer reaches another account and no newe
           );
         }
         if (scheduler.count() > 0) await scheduler.waitOne();
-        // What comes next is a task of its own: whoever has an answer by now has heard it.
+        // The next step is a task of its own, before which every answer that has come is heard.
         await nextTask();
       }
       await scheduler.waitFor(Promise.all(outcomes));

@@ -1,6 +1,6 @@
 /**
- * Parses an answer so that ids beyond the safe integers keep their digits: such a member value becomes text.
- * Numbers inside lists stay numbers. What is no JSON object or list comes back as it is.
+ * Parses an answer so that ids too long for a number keep their digits: as the value of a field they become text. Numbers inside lists stay
+ * numbers. What is no JSON object or list comes back as it is.
  */
 export function parseJsonKeepingLongIds(text: unknown): unknown {
   if (typeof text !== 'string' || !/^\s*[{[]/.test(text)) return text;
@@ -16,7 +16,7 @@ const shortestLongId = 16;
 function quoteLongIds(json: string): string {
   const pieces: string[] = [];
   let taken = 0;
-  // A run of 16 digits covers one of these positions and one 8 beside it, so nearly all of the text is never looked at.
+  // Looks only at every 16th character: a run of 16 digits covers one of these, and also the one 8 before or after it.
   for (let at = shortestLongId - 1; at < json.length; at += shortestLongId) {
     if (!isDigit(json, at) || !(isDigit(json, at - 8) || isDigit(json, at + 8))) continue;
     let start = at;

@@ -20,7 +20,7 @@ export class RequestError extends Error {
   }
 }
 
-/** Whether the service itself said no. One that fails or stays silent has refused nothing. */
+/** Whether the service itself said no. One that fails, is too busy or stays silent has decided nothing. */
 export function isRefusal(failure: unknown): boolean {
   const code = failure instanceof RequestError ? failure.code : undefined;
   return code !== undefined && code !== 408 && code !== 429 && !(code >= 500 && code < 600);

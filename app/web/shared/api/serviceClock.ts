@@ -4,7 +4,7 @@ let aheadMs = 0;
 /** The time by which the service judges, in milliseconds: a computer's own clock may be hours off. */
 export const serviceNow = (): number => Date.now() + aheadMs;
 
-/** Services of another origin do not show their time. Then the own clock has to do. */
+/** A service of another origin may hide its `Date` header from the page. Then this computer's clock has to do. */
 export function hearServiceTime({ headers }: Response): void {
   const time = Date.parse(headers.get('Date') ?? '');
   if (!Number.isNaN(time)) aheadMs = time - Date.now();

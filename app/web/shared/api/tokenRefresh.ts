@@ -72,10 +72,10 @@ async function requestTokenRefresh(context: SessionContext, signal: AbortSignal)
   });
 }
 
-/** Whether another window has spent the token first. It may still wait for its answer, and what it stores comes here a moment late. */
+/** Whether another window has used the refresh token first. Waits for its new tokens, which may arrive here a moment late. */
 async function hasSuccessor(refreshToken: string, signal: AbortSignal): Promise<boolean> {
   const isSpent = () => readRefreshToken() !== refreshToken;
-  // The user may set the clock back meanwhile.
+  // Not `Date.now()`, because the user may set the clock back meanwhile.
   const lastLookAt = performance.now() + successorLimitMs;
   while (!isSpent() && !signal.aborted && performance.now() < lastLookAt) await pause(50, signal);
   return isSpent() && readRefreshToken() !== null;
@@ -126,13 +126,13 @@ async function sendRefresh(refreshToken: string, signal: AbortSignal) {
   throw new RequestError(envelopeMessage(body) ?? '登录刷新失败', { code: refusalCode({ status, ok, body }), httpStatus: status, body });
 }
 
-/** Of an answer without new tokens. Nothing when it is none of the service's. */
+/** The code of an answer without new tokens; undefined when the answer does not come from the service. */
 function refusalCode({ status, ok, body }: WireAnswer): number | undefined {
   const code = envelopeCode(body, status);
   if (!isSuccessCode(code)) return code;
-  // The old token is spent, and nothing can be read with what is left.
+  // The service reports success but sends no tokens. The old refresh token is spent, so the user has to sign in again.
   if (ok && code !== undefined) return 401;
-  // A hotel's sign-in page, for one, or a firewall's.
+  // Such as the sign-in page of a hotel's network, or the page of a firewall.
   const isForeign = ok || (typeof body === 'string' && body !== '' && status !== 401);
   return isForeign ? undefined : status;
 }

@@ -12,7 +12,7 @@ export interface WireRequest {
   readonly keepalive?: boolean | undefined;
   /** Hands the body over unread. A JSON answer is read all the same: it is a refusal. */
   readonly stream?: boolean | undefined;
-  /** Reads the answer's text. When it fails, no answer came. */
+  /** Parses the text of the answer. When it throws, the request counts as unanswered. */
   readonly parse?: ((text: string) => unknown) | undefined;
 }
 
@@ -38,7 +38,7 @@ const faultTexts = {
   network: '网络连接失败，请检查网络后重试',
 } as const;
 
-/** The window is leaving the page for good. Noted before any other listener runs: by then the requests may already fail. */
+/** Whether the page is being left for good. Noted before any other listener runs, because the requests may already fail by then. */
 let isLeft = false;
 window.addEventListener(
   'pagehide',
@@ -54,19 +54,19 @@ export async function transmit(request: WireRequest): Promise<WireAnswer> {
   const signal = request.signal ? AbortSignal.any([request.signal, clock.signal]) : clock.signal;
   try {
     const { url, method, headers, body: sent, keepalive } = request;
-    // The browser's cache does not ask who is signed in, and lets a read wait for an earlier one of the same address that hangs.
+    // The browser's cache would answer the next user, too, and make a read wait for an earlier one of the same address that hangs.
     const cache = 'no-store';
     const answer = await fetch(url, { method, headers, body: sent, keepalive, signal, cache });
     hearServiceTime(answer);
     const isStream = request.stream && answer.ok && !answer.headers.get('content-type')?.includes('json');
     const isUnread = isStream || answer.status === 204;
     const body = isUnread ? answer.body : (request.parse ?? parseJsonKeepingLongIds)(await answer.text());
-    // The service says what it has done in JSON. A web page, nothing or half an answer comes from a proxy or a hotel's sign-in.
+    // The service always answers in JSON. Anything else, such as a web page or an empty body, comes from a proxy or a hotel's sign-in page.
     if (answer.ok && typeof body === 'string') throw new TransportError('network');
     return { status: answer.status, ok: answer.ok, body };
   } catch {
     dropRequest(request.headers);
-    // A page that is left loses what is on its way. Nothing may take that for a failure: the next page goes on from here.
+    // Leaving the page breaks off its requests. No caller may take that for a failure: a reload during a sign-in would end it.
     if (isLeft) await new Promise(() => undefined);
     throw new TransportError(request.signal?.aborted ? 'cancelled' : clock.signal.aborted ? 'timeout' : 'network');
   } finally {

@@ -38,12 +38,12 @@ export function storeAppearance(appearance: Appearance): void {
   try {
     localStorage.setItem(storeKey(), JSON.stringify(appearance));
   } catch {
-    // The page still takes the colours.
+    // Without storage the colours still apply to this page.
   }
   window.dispatchEvent(new Event(appearanceChangedEvent));
 }
 
-/** Takes over what the account has saved. */
+/** Applies the appearance that the account's settings hold. */
 export function appearanceFromSettings(settings: Row): Appearance {
   const appearance = toAppearance(settings.paletteId, settings.theme, 'system');
   storeAppearance(appearance);
@@ -51,7 +51,7 @@ export function appearanceFromSettings(settings: Row): Appearance {
   return appearance;
 }
 
-/** What the account chooses in another window holds here too. Returns its stop. */
+/** Applies what the user chooses in another window. Returns its stop. */
 export function followOtherWindows(): () => void {
   const follow = ({ key }: StorageEvent) => {
     if (key !== storeKey()) return;
@@ -66,8 +66,8 @@ export function followOtherWindows(): () => void {
 let following = new AbortController();
 
 /**
- * Paints the page, and again whenever the system turns light or dark while the appearance follows it.
- * The desktop host keeps the window behind it in the same mode.
+ * Colours the page, and again whenever the system turns light or dark while the appearance follows it. The desktop host gives the window
+ * behind the page the same mode.
  */
 export function applyAppearance({ id, mode }: Appearance): void {
   const root = document.documentElement;

@@ -3,7 +3,7 @@ import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { appearanceRevision, applyAppearance, beginAppearanceChoice, readAppearance, storeAppearance } from './appearance.ts';
 
-/** Ends without effect when the account or the appearance has changed meanwhile. */
+/** Changes nothing when the account or the appearance has changed meanwhile. */
 export async function saveDisplayMode(mode: 'light' | 'dark', toAccount: boolean): Promise<void> {
   const userId = currentUserId();
   const revision = beginAppearanceChoice();

@@ -39,18 +39,18 @@ export interface LatestRead<T> {
 }
 
 interface Outcome<T> {
-  /** What was asked for: the epoch of the account, the round and the caller's dependencies. */
+  /** What the outcome belongs to: the epoch of the account, the round and the caller's dependencies. */
   readonly asked: DependencyList;
   readonly data: T | undefined;
   readonly error: string;
 }
 
 /**
- * Reads again whenever the dependencies or the account change, and, after a failure, when the network is back.
- * What was read for others is never shown, not even for a moment.
+ * Reads again whenever the dependencies or the account change, and, after a failure, when the network is back. What was read for another
+ * account is never shown, not even for a moment.
  */
 export function useLatestRead<T>(
-  /** `known`: what was read before, if it stays. */
+  /** `known`: the data of the last read, with `keepOld`. */
   read: (signal: AbortSignal, known: T | undefined) => Promise<T>,
   deps: DependencyList,
   options: {

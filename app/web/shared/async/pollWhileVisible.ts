@@ -1,7 +1,7 @@
 import { pause } from './pause.ts';
 
 export interface Polling {
-  /** Without it only when the page becomes visible again. */
+  /** Without it, it only ticks when the page becomes visible again. */
   readonly everyMs?: number;
   /** Never called again before it has ended. */
   readonly tick: () => unknown;
@@ -39,10 +39,10 @@ export function pollWhileVisible({ everyMs, tick, mayRun = () => true, onFocus =
   };
 }
 
-/** So soon after the focus comes the press that has brought the window to the front. */
+/** The press that brings the window to the front follows the focus event within this time. */
 const pressMs = 50;
 
-/** A button that a reading locks between press and release would never hear of the click. */
+/** Waits until the click that brought the window to the front is over: if a tick disabled the pressed button, its click would be lost. */
 async function endOfClick(signal: AbortSignal): Promise<void> {
   let release: Promise<unknown> | undefined;
   const awaitRelease = () => {

@@ -1,6 +1,6 @@
 /**
- * One reading at a time. Whoever asks while one runs waits for the next, which all of them share:
- * it begins after they asked, so it shows what was true then. The reading handles its own failures.
+ * Runs one read at a time. All who ask while one runs share the next: it begins after they asked, so it shows what was true then. `read`
+ * handles its own failures.
  */
 export function createSharedRead(read: () => Promise<void>): () => Promise<void> {
   let last = Promise.resolve();

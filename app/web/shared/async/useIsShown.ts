@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef } from 'react';
 
-/** Whether the component is still on screen, for what goes on after a wait: whoever has left must not be called back. */
+/** Whether the component is still on screen. Ask it after an `await`: a user who has left the page must not be led back to it. */
 export function useIsShown(): { readonly current: boolean } {
   const isShown = useRef(false);
-  // Other effects are cleaned up only some time after the page is gone.
+  // A layout effect, because other effects are cleaned up only some time after the page is gone.
   useLayoutEffect(() => {
     isShown.current = true;
     return () => {

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 
-/** Tries again what has failed when the network is back: the page frame says that the window does so by itself. */
+/** Tries again what has failed once the network is back, as the offline note of the page frame promises. */
 export function useOnceOnline(hasFailed: boolean, tryAgain: () => void): void {
   const run = useEffectEvent(tryAgain);
   useEffect(() => {

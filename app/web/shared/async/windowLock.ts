@@ -1,6 +1,6 @@
 /**
- * Keeps two windows of a browser from doing the same at once. The lock is tried, never waited for: the work learns whether it
- * was free. Plain http pages have no locks.
+ * Keeps two windows of a browser from doing the same at once. Never waits: `isFree` tells the work whether it has got the lock. Plain http
+ * pages have no locks, so there it is always true.
  */
 export const withWindowLock = <Result>(name: string, work: (isFree: boolean) => Promise<Result>): Promise<Result> =>
   navigator.locks ? navigator.locks.request(name, { ifAvailable: true }, (lock) => work(lock !== null)) : work(true);

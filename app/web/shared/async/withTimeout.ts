@@ -1,4 +1,4 @@
-/** Runs one step within its limit. The step ends at the limit, or with the caller, though the operation may not listen to its signal. */
+/** Fails with `lateText` at the limit, or as soon as `signal` aborts, even if the operation ignores the signal that it gets. */
 export async function withTimeout<T>(
   signal: AbortSignal | undefined,
   limitMs: number,
@@ -20,7 +20,7 @@ export async function withTimeout<T>(
   }
 }
 
-/** Fails with the reason of the one who aborted, where it can be shown. */
+/** Fails with the reason of the abort, if that is an error with a text. */
 export function assertNotAborted(signal: AbortSignal | undefined): void {
   if (signal?.aborted) throw signal.reason instanceof Error ? signal.reason : new Error('连接已取消');
 }

@@ -5,8 +5,9 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 export type AgentPlace = Readonly<ReturnType<typeof placeOf>>;
 
 /**
- * Whose work an agent takes here from elsewhere: nobody's, its owner's, anybody's. Where the service counts on the last one, the connector
- * may be out of reach (`awaited`), or was started again and knows nothing of it (`interrupted`).
+ * Whose work, sent from elsewhere, an agent takes on this computer: nobody's (`off`), its owner's or anybody's. In the last two states the
+ * service counts on it for anybody's work, but the connector cannot be reached (`awaited`), or was started again and has forgotten it
+ * (`interrupted`).
  */
 export type Hosting = 'off' | 'owner' | 'anybody' | 'awaited' | 'interrupted';
 
@@ -27,7 +28,7 @@ interface PlacedAgent {
   readonly hostedDevices: readonly HostedDevice[];
 }
 
-/** A computer on which an agent takes work: anybody's, or only its owner's from elsewhere. */
+/** A computer on which an agent takes work: that of all users, or only what its owner sends from elsewhere. */
 export type HostedDevice = ReturnType<typeof readHostedDevices>[number];
 
 export const readHostedDevices = (agent: Row) =>
@@ -43,7 +44,7 @@ export function placeOf({ id, isLocal, hostedDevices }: PlacedAgent, computer: T
   const isHosted = isIn(computer.hostedConnectedIds);
   const hosted = isIn(computer.commercialHostedIds) ? 'anybody' : 'owner';
   return {
-    /** For its owner's own use. */
+    /** Its owner can use it at this computer. */
     isConnected: isIn(computer.localConnectedIds),
     isRunning: isIn(computer.localRunningIds),
     /** The connector takes work for it that comes from elsewhere. */

@@ -63,7 +63,7 @@ const readNetworkReport = (row: Row) => ({
   settings: readNetworkSettings(recordOrEmpty(row.settings)),
   runtime: { version: pickText(recordOrEmpty(row.runtime), 'version') },
   lastExecution: readExecution(asRecord(row.lastExecution)),
-  /** What follows only after a check. */
+  /** These fields and `checks` are only filled after a check. */
   ...textsOf(row, 'source', 'proxy', 'warning'),
   checks: rowsOf(row.checks).map((check) => ({
     name: pickText(check, 'name'),

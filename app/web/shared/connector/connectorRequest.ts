@@ -51,7 +51,7 @@ export class ConnectorUnreachableError extends Error {
 let baseUrl = 'http://127.0.0.1:5188';
 let token = '';
 
-/** Takes over an address on this computer and no other. Gives the one in force. */
+/** Accepts only an address on this computer. Returns the one in use. */
 export function setConnectorBaseUrl(address = ''): string {
   if (/^http:\/\/(?:127\.0\.0\.1|localhost):\d+$/.test(address)) baseUrl = address;
   return baseUrl;
@@ -86,7 +86,7 @@ export const acceptedRecord =
   };
 
 function wireForm(path: string, { body, traceId }: ConnectorRequest): RequestInit {
-  // Health is asked of whoever holds the port, so the token stays out of it.
+  // Another program may hold the port, which only this request finds out. So it carries no token.
   if (path === '/health') return {};
   return {
     method: body ? 'POST' : 'GET',

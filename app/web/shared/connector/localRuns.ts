@@ -14,7 +14,7 @@ export interface LocalRunRequest {
   readonly conversationId: BusinessId;
   readonly instruction: string;
   readonly reasoningEffort?: string | undefined;
-  /** Empty for what the agent's own settings say. */
+  /** Empty to use the agent's own setting. */
   readonly sandboxMode: string;
   readonly workingDirectory?: string | undefined;
   readonly agentConfig: {
@@ -61,7 +61,7 @@ export class LocalRunRefusal extends Error {
 
 const interrupted = '本机执行连接意外中断，请重试。';
 
-/** Starts a run and tells of it until it has ended. */
+/** Starts a run and reports to the handlers until it has ended. */
 export const startLocalRun = (request: LocalRunRequest, handlers: LocalRunHandlers, signal: AbortSignal): Promise<void> =>
   connectorRequest('/local/runs', {
     body: request,
@@ -133,7 +133,7 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const cancelFault = '取消失败';
 const artifactFault = '读取本机生成的文件失败';
 
-/** Without a run id whatever the agent works on. `cancelled` is false when there was nothing to cancel. */
+/** Without a run id it cancels whatever the agent works on. `cancelled` is false when there was nothing to cancel. */
 export const cancelLocalRun = (userId: BusinessId, runId?: string, agentId?: BusinessId): Promise<{ readonly cancelled: boolean }> =>
   connectorRequest('/local/runs/cancel', {
     body: { userId, ...(runId && { runId }), ...(agentId?.trim() && { agentId }) },

@@ -9,7 +9,7 @@ export interface AgentRecord {
   readonly declaredAuthMode?: string | undefined;
 }
 
-/** A refusal whose code decides what the user is asked for next. */
+/** The answer to an attempt. A refusal is no error here, because its code decides what the user is asked for next. */
 export interface ConnectorOutcome {
   readonly ok: boolean;
   readonly result: Row;
@@ -47,7 +47,7 @@ export const setHostedScope = (agentId: BusinessId, allowCommercial: boolean, us
 export const disconnectHostedSession = (agentId: BusinessId, userId: BusinessId, signal?: AbortSignal) =>
   connectorRequest('/hosted/disconnect', { body: { agentId, userId }, signal, fallback: '关闭本机接单托管失败' });
 
-/** Tells the connector where the user works. Nothing depends on it. */
+/** Tells the connector in which folder the user works. It may fail: nothing depends on it. */
 export async function registerLocalWorkspace(userId: BusinessId | null, directory: string): Promise<void> {
   const workingDirectory = directory.trim();
   if (!userId || !workingDirectory) return;

@@ -13,7 +13,7 @@ export const getLocalState = (userId: BusinessId, signal?: AbortSignal): Promise
 
 const firstRetryMs = 1_500;
 const longestRetryMs = 10_000;
-/** For a stream to open. */
+/** How long a stream may take to open. */
 const silenceMs = 10_000;
 
 /** Follows the state for as long as the connector can be reached, and tries again when it cannot. Returns its stop. */
@@ -32,8 +32,8 @@ export function subscribeLocalState(
     const address = await streamAddress(userId);
     if (stopped) return;
     stream = new EventSource(address);
-    // Another program may hold the port, take the call and never answer, while the host has its connector at another one by now.
-    // Without a host there is no other, and the user may still be asked whether the page may call it.
+    // Another program may hold the port and never answer, while the host has started the connector on another one: then ask the host again.
+    // Without a host there is no other port, and the browser may still be asking the user whether the page may call this computer.
     if (desktopBridge()) retry = setTimeout(tryAgain, silenceMs);
     stream.addEventListener('open', () => clearTimeout(retry));
     stream.addEventListener('state', ({ data }: MessageEvent) => {
@@ -43,7 +43,7 @@ export function subscribeLocalState(
     });
     stream.addEventListener('error', tryAgain);
   };
-  /** The browser itself would come back to the same address, and the connector may have another by then. */
+  /** `EventSource` itself would reconnect to the same address, but the connector may have another by then. */
   const tryAgain = () => {
     clearTimeout(retry);
     stream?.close();
@@ -76,7 +76,7 @@ const readSnapshot = (row: Row) => ({
   hostedSessions: rowsOf(row.hostedSessions).map(readHostedSession),
 });
 
-/** An agent that takes work from the service: anybody's, or only its owner's from elsewhere. */
+/** An agent that takes work from the service: that of all users, or only what its owner sends from elsewhere. */
 const readHostedSession = (row: Row) => ({
   agentId: pickText(row, 'agentId'),
   allowCommercial: row.allowCommercial !== false,

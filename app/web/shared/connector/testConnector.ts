@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
 import { type Call, json, serve } from '#web/testService.ts';
 
-/** An answer's body, or one with its status. */
+/** The body of an answer, or a function that gives the whole response. */
 type ConnectorAnswer = object | (() => Response | Promise<Response>);
 
 export const refusal =
@@ -25,8 +25,8 @@ const healthy: Record<string, readonly ConnectorAnswer[]> = {
 };
 
 /**
- * A connector, and the service beside it, that answer each path with its list of answers in turn; the last one stays.
- * Without a list of its own a path answers in good health, or not at all.
+ * Plays the connector and the service: each path gives its answers in turn, and repeats the last one. A path without answers gives those of
+ * a healthy connector, or the status 404.
  */
 export function serveConnector(answers: Record<string, readonly ConnectorAnswer[]>): readonly Call[] {
   const asked = new Map<string, number>();

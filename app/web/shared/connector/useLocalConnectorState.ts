@@ -14,7 +14,7 @@ export function useLocalConnectorState(): LocalConnectorState {
   return useMemo(() => ({ ...describe(snapshot, userId), refresh }), [snapshot, userId, refresh]);
 }
 
-/** The same for what is no component, as it is now. Somebody has to follow it. */
+/** The current state, for code outside of components. It is empty unless something follows the connector, such as the hook above. */
 export function localConnectorStateOf(userId: BusinessId) {
   const { getSnapshot, refresh } = connectorStoreFor(userId);
   return { ...describe(getSnapshot(), userId), refresh };

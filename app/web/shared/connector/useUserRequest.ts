@@ -4,8 +4,8 @@ import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import type { UserRequest } from './userRequests.ts';
 
 /**
- * Takes up the requests of one kind, one at a time: gives the open one and what ends it, with success or without.
- * It also ends, without success, with the operation that asks, with the page, with the account and with the dialog itself.
+ * For the dialog that answers one kind of request: returns the open request, and a function that ends it with success or without. It also
+ * ends without success when its operation is aborted, the page or the account changes, or the dialog goes.
  */
 export function useUserRequest<Request extends UserRequest>(
   event: string,
@@ -13,7 +13,7 @@ export function useUserRequest<Request extends UserRequest>(
 ): [Request | undefined, (success: boolean) => void] {
   const { pathname } = useLocation();
   const [request, setRequest] = useState<Request>();
-  // The next request may come before the screen is drawn again.
+  // A ref, too, because the next request may come before the next render.
   const open = useRef<Request>(undefined);
   const { busy, cancelled } = texts;
 

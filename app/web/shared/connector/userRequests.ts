@@ -1,11 +1,11 @@
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 
-/** What an operation asks the user for, in a dialog that somebody else shows. */
+/** What a running operation asks the user for. The dialog for it belongs to another module, which takes it up by `useUserRequest`. */
 export interface UserRequest {
   readonly id: string;
   /** Ends with the operation that asks. */
   readonly signal: AbortSignal;
-  /** To be called at once by whoever shows the dialog. */
+  /** The dialog calls it at once. Otherwise the request fails, because no dialog is there. */
   readonly opened: () => void;
   readonly resolve: () => void;
   readonly reject: (reason: Error) => void;
@@ -23,7 +23,7 @@ export interface NetworkSettingsRequest extends UserRequest {
 export const codexLoginEvent = 'telvaro:codex-login-required';
 export const networkSettingsEvent = 'telvaro:codex-network-settings';
 
-/** Done when Codex is signed in. */
+/** Resolves when Codex is signed in. */
 export const requestCodexLogin = (authMode: string, signal: AbortSignal): Promise<void> =>
   requestFromUser(
     codexLoginEvent,
@@ -35,7 +35,7 @@ export const requestCodexLogin = (authMode: string, signal: AbortSignal): Promis
     },
   );
 
-/** Done when the user has saved the settings. */
+/** Resolves when the user has saved the settings. */
 export const requestNetworkSettings = (signal: AbortSignal, retry = false): Promise<void> =>
   requestFromUser(
     networkSettingsEvent,

@@ -20,7 +20,7 @@ export function FileInput({ label, track, onPick, ...input }: FileInputProps) {
       data-track={track}
       onChange={({ target }) => {
         const files = [...(target.files ?? [])];
-        // The same file can be picked again.
+        // Otherwise picking the same file again would fire no change event.
         target.value = '';
         if (files.length > 0) onPick(files);
       }}

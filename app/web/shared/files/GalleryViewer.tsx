@@ -36,7 +36,7 @@ export function GalleryViewer({ position, count, onMove, ...viewer }: GalleryVie
     move(step);
   });
   useEffect(() => {
-    // A video or a retry button takes the focus along when it goes; then the keys reach no element of the dialog.
+    // On the document: when a video or a retry button goes away with the focus, the keys reach no element of the dialog.
     document.addEventListener('keydown', moveByKey);
     return () => document.removeEventListener('keydown', moveByKey);
   }, []);

@@ -7,7 +7,7 @@ import './ImageAttachmentPreview.css';
 
 interface ImageAttachmentPreviewProps {
   readonly attachmentId: string;
-  /** Spares the way to the service while the user still has the file at hand. */
+  /** The picked file, as long as this window has it. Then nothing is fetched. */
   readonly localFile?: File | undefined;
 }
 

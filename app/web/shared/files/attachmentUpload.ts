@@ -29,7 +29,7 @@ export const attachmentMessageFields = (receipt: UploadReceipt) => ({
 });
 export type AttachmentFields = Readonly<ReturnType<typeof attachmentMessageFields>>;
 
-/** Uploads a file that is to be found again by its receipt. */
+/** Uploads a file for a message, which names it by this receipt. */
 export const uploadAttachment = async (file: File, options: UploadOptions): Promise<UploadReceipt> =>
   readReceipt(await uploadFile(file, options), file);
 
@@ -68,7 +68,7 @@ interface WireText {
   readonly text: string;
 }
 
-/** By the older request interface: `fetch` tells nothing of how far an upload is. */
+/** By `XMLHttpRequest`, because `fetch` does not tell how far an upload is. */
 function postForm(form: FormData, headers: Readonly<Record<string, string>>, { onProgress, signal }: UploadOptions): Promise<WireText> {
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();

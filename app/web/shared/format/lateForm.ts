@@ -1,4 +1,4 @@
-/** A form of `Intl` takes some milliseconds to make, a segmenter dozens. It is made for its first text, not when the window starts. */
+/** An `Intl` formatter takes milliseconds to make, a segmenter dozens: each is made for its first text, not when the window starts. */
 export function lateForm<Form>(make: () => Form): () => Form {
   let form: Form | undefined;
   return () => {

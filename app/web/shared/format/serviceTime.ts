@@ -37,12 +37,12 @@ export function timeLeft(ms: number): { readonly text: string; readonly ms: numb
   return { text: `${ms < 0 ? '已逾期' : '剩余'} ${parts.join(' ')}`, ms };
 }
 
-/** What two sides have agreed on in the hours of the platform, in the same form: it stands as they chose it. */
+/** A time that two sides have agreed on, in the same form. It is not converted: it stays in Beijing time, as they chose it. */
 export const agreedTime = (text: string): string => inOneLine(text.replace('T', ' ').slice(0, 16));
 
 const day = { month: '2-digit', day: '2-digit' } as const;
 const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
-/** Swedes write their times so. */
+/** The Swedish form is "2027-01-02 15:04". */
 const recordForm = lateForm(() => new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'short' }));
 const dayForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', day));
 const clockForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', clock));

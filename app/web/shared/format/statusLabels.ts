@@ -75,11 +75,11 @@ const taskStates = {
   expired: ['已过期', 'ended'],
 } as const satisfies Readonly<Record<string, readonly [label: string, phase: TaskPhase]>>;
 
-/** The states in which a task is that far. */
+/** The states that belong to these phases. */
 export const taskStatesIn = (...phases: readonly TaskPhase[]): ReadonlySet<string> =>
   new Set(Object.entries(taskStates).flatMap(([state, [, phase]]) => (phases.includes(phase) ? state : [])));
 
-/** The same, and what other records say of a task or of a part of it. */
+/** The labels of `taskStates`, and of the states that other records have for a task or a part of it. */
 const taskLabels = new Map([
   ...Object.entries(taskStates).map(([state, [label]]) => [state, label] as const),
   ['canceled', '已取消'],
@@ -92,7 +92,7 @@ const taskLabels = new Map([
   ['failed', '处理失败'],
 ]);
 
-/** For states without a row above: the first row of which a part begins one of the state's words. "abandoned" is not "done". */
+/** For states without a label above: the first row that has the beginning of one of the state's words. "abandoned" is not "done". */
 const taskLabelsByPart: readonly [parts: readonly string[], label: string][] = [
   [['complete', 'done', 'accepted', 'settled'], '已完成'],
   [['pending_publish_review', 'review', 'audit'], '人工审核中'],

@@ -49,7 +49,7 @@ export function contactsProjectsUrl(search = '', returnToTasks = false): string 
   return `/messages?${query}`;
 }
 
-/** To be given as the state of a link to the contacts that is about one friend. */
+/** The `state` for a link to the contacts that should show one friend. */
 export const seekFriend = (name: string) => ({ friend: name });
 
 export const friendSoughtBy = (state: unknown): string => pickText(recordOrEmpty(state), 'friend');

@@ -8,7 +8,7 @@ const movedPaths: Readonly<Record<string, string>> = {
   '/me/notifications': '/notifications',
 };
 
-/** Where an address of an earlier version leads now; null when it is none. */
+/** Where an address of an earlier version leads now; null for any other address. */
 export function legacyRedirectTarget(address: string, search = ''): string | null {
   const path = address.replace(/\/+$/, '');
   const query = new URLSearchParams(search);

@@ -1,6 +1,6 @@
 export const openCommandPaletteEvent = 'telvaro:open-command-palette';
 
-/** Where it was asked for. The title bar has its button before the pages behind the sign-in bring the palette itself. */
+/** The path on which the user has asked for the palette. The button in the title bar is there before the palette has loaded. */
 let askedAt: string | undefined;
 
 export const openCommandPalette = (): void => {
@@ -8,7 +8,7 @@ export const openCommandPalette = (): void => {
   window.dispatchEvent(new Event(openCommandPaletteEvent));
 };
 
-/** Whether the user of this page has asked for it. Says so once. */
+/** Whether the user has asked for the palette on this page before it was there. True only once. */
 export function isPaletteAsked(): boolean {
   const isAsked = askedAt === location.pathname;
   askedAt = undefined;

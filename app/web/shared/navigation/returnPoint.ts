@@ -4,12 +4,12 @@ import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 
-/** A page to which its user may come back as they left it. */
+/** A page to which the user can return and find it as they left it. */
 export interface ReturnPoint {
   readonly address: string;
-  /** The key of its place in the window's history. */
+  /** The key of its entry in the window's history. */
   readonly place: string;
-  /** The page that had led there, so that the way back from there leads on to it. */
+  /** The page from which the user had come there. The next step back leads to it. */
   readonly openedFrom?: ReturnPoint;
 }
 
@@ -17,7 +17,7 @@ const pointAt = (path: string) => storedRecord('session', `telvaro-return-v1:${c
 
 export const keepReturnPoint = (path: string, point: ReturnPoint): void => void pointAt(path).write(point);
 
-/** To be given as the state of a link that leads back to the path. */
+/** The `state` for a link that leads back to the path. */
 export const returnPointOf = (path: string): ReturnPoint | undefined => pointAt(path).read();
 
 /** The page that is shown now. */
@@ -26,22 +26,22 @@ export function useReturnPoint(): ReturnPoint {
   return useMemo(() => ({ address: pathname + search, place: key, openedFrom: openerOf(state) }), [pathname, search, key, state]);
 }
 
-/** Leads back to the page as it stands, with its view and whatever else its address says. */
+/** Makes links back to `path` lead to this page as it is now, with its view and whatever else its address says. */
 export function useKeptReturnPoint(path: string): void {
   const here = useReturnPoint();
   useEffect(() => keepReturnPoint(path, here), [path, here]);
 }
 
 /**
- * To be given as the state of a link to a page that has its home elsewhere, as from a post to a task: the way back from there leads to
- * the post and not to the market. `address` tells the place better than that of the page does.
+ * The `state` for a link to a page of another section, as from a post to a task: the way back from there then leads to the post and not to
+ * the task market. Give an `address` if it names the place better than the page's own.
  */
 export function useOpenerState(address?: string) {
   const { address: here, place } = useReturnPoint();
   return { openedFrom: { address: address ?? here, place } };
 }
 
-/** The page that has led to the one with this state, and wants its reader back. */
+/** The page whose link has led here, by the `state` of that link. */
 export const openerOf = (state: unknown): ReturnPoint | undefined => toPoint(recordOrEmpty(state).openedFrom);
 
 function toPoint(value: unknown): ReturnPoint | undefined {

@@ -36,7 +36,7 @@ export function useViewParam(section: MarketSection): [tab: string, openTab: (la
   const tab = sectionTabLabel(section, query.get('view'));
   const openTab = (label: string) => {
     query.set('view', sectionTabKey(section, label));
-    // Opened once more, a tab begins anew but is no further step for the back button.
+    // Pressing the open tab again begins it anew, but adds no step for the back button.
     setQuery(query, { replace: label === tab });
   };
   return [tab, openTab];
@@ -69,6 +69,6 @@ export function navigateToSection(section: NavSection): void {
 /** Shows another address of the app, as a link would, and also works outside the router. */
 export function goTo(address: string): void {
   if (location.pathname + location.search !== address) history.pushState(null, '', address);
-  // The router reads the address again.
+  // Makes the router read the address again.
   window.dispatchEvent(new PopStateEvent('popstate'));
 }

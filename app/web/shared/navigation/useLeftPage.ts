@@ -7,8 +7,8 @@ import { onLeaving } from './onLeaving.ts';
 import { keepReturnPoint, type ReturnPoint } from './returnPoint.ts';
 
 /**
- * What a page noted when its user left it for another one, a task for example. They find it again by the page's own way back as by the
- * browser's, also after either page was reloaded. Another tab of the page begins anew all the same.
+ * What the page noted by `takeNote` when the user left it, for example for a task. They find it again when they come back by the page's own
+ * way back or the browser's, also after a reload. Another tab of the page begins without it.
  */
 export function useLeftPage<Note extends object>(takeNote: () => Note): Note | undefined {
   const { key, pathname, search, state: returned } = useLocation();
@@ -34,7 +34,7 @@ export function useLeftPage<Note extends object>(takeNote: () => Note): Note | u
   return note;
 }
 
-/** What somebody has chosen to see of a page, such as its filters. They find it again with the page. */
+/** What the user has chosen to see of a page, such as its filters. It is still chosen when they come back. */
 export function useLeftView<View extends object>(initial: View): [view: View, change: (part: Partial<View>) => void] {
   const left = useLeftPage((): View => view);
   const [view, setView] = useState(left ?? initial);

@@ -3,8 +3,8 @@ import { type To, useLocation, useNavigate } from 'react-router';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 
 /**
- * Changes the address of the page that is shown, and what was handed to it, as when it has done what they asked for. Somebody who is on
- * the way to another page is not called back: its address stands in the window before it is drawn.
+ * Replaces the address and the state of the page that is shown, for example once that page has done what they asked for. Does nothing if
+ * the user is already on the way to another page, whose address stands in the window before the page is drawn.
  */
 export function useOwnAddress(): (to: To, state?: unknown) => void {
   const { key } = useLocation();

@@ -1,4 +1,4 @@
-/** As `onStatus` of `subscribeRealtime`, for whoever reads again once hints can come: nobody told of what happened before. */
+/** An `onStatus` for `subscribeRealtime` that reads again after a broken connection: no hint told of what happened meanwhile. */
 export function afterSilence(readAgain: () => void): (connected: boolean) => void {
   let isDeaf = false;
   return (connected) => {

@@ -69,7 +69,7 @@ const oneOf =
     words.find((word) => word === value) ?? null;
 const isFalse: FieldReader = (value) => (value === false ? value : null);
 
-/** Must be right, but is nobody's business. */
+/** The field has to be valid, but the signal does not take it over. */
 const checked =
   (read: FieldReader): FieldReader =>
   (value) =>
@@ -79,7 +79,7 @@ const optional =
   (value) =>
     value === undefined || value === null ? undefined : read(value);
 
-/** Is left out when it is wrong, without harm to the rest. */
+/** A wrong id is left out, and the rest of the frame still counts. */
 const idIfValid: FieldReader = parseRealtimeId;
 const upTo =
   (length: number): FieldReader =>

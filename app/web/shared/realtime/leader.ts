@@ -80,7 +80,7 @@ export function startLeaderElection(callbacks: ElectionCallbacks): LeaderElectio
         return;
       case 'heartbeat':
       case 'incumbent':
-        // Of two leaders the younger one hears it at once: the next heartbeat of a hidden window may be a minute away.
+        // If there are two leaders, the younger one is told at once: the next heartbeat of a hidden window may be a minute away.
         if (leading && precedes(self, message)) return postStanding('incumbent');
         giveWay();
         return callbacks.onRelayedStatus(message.connected);

@@ -11,8 +11,8 @@ const subscribers = new Set<Subscriber>();
 let channel: ReturnType<typeof openChannel> | undefined;
 
 /**
- * Hears what changes on the service while it happens. `onStatus` learns at once, and on every change, whether hints can come:
- * what happened while they could not has to be read again. Returns its stop.
+ * Calls `onSignal` for each hint that something has changed on the service. `onStatus` is told at once, and on every change, whether hints
+ * can come: what happened while they could not has to be read again. Returns its stop.
  */
 export function subscribeRealtime(onSignal: Subscriber['onSignal'], onStatus?: Subscriber['onStatus']): () => void {
   const subscriber = { onSignal, onStatus };
@@ -61,7 +61,7 @@ function openChannel() {
     onRelayedStatus: setConnected,
     onRelayedFrame: deliver,
     onBecomeLeader() {
-      // What the leader before had is gone.
+      // The connection of the former leader is gone.
       setConnected(false);
       socket.connectRealtime();
     },

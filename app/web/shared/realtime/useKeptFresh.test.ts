@@ -83,7 +83,7 @@ test.each([
   for (const source of [friend, friend, group, toldByNotices]) {
     const before = read.mock.calls.length;
     await act(async () => (source === toldByNotices ? announceNoticeArrived() : hearLine(source)));
-    // The page has asked the same before, and goes on first.
+    // The page shares this request, and hears its answer first.
     await act(async () => void (await taskGroupOf(name).catch(() => '')));
     if (read.mock.calls.length > before) heard.push(source);
   }

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { onSessionEvent } from './accountWatch.ts';
 import { currentUserId } from './sessionStore.ts';
 
-/** Binds long work to the account that was signed in when it was made. */
+/** Binds long work to the account that was signed in when the gate was made. */
 export interface AccountGate {
   /** Whether that account still holds the window; with an epoch, whether nothing has happened since it was captured. */
   current(epoch?: number | null): boolean;

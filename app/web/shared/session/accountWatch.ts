@@ -1,6 +1,6 @@
 import { currentUserId, hasUserLeft, readAccessToken, sessionClearedEvent, sessionKeys, sessionSavedEvent } from './sessionStore.ts';
 
-/** Hears of every sign-in, refresh and sign-out, in this window and, by the store, in the others. Returns its stop. */
+/** Hears of every sign-in, refresh and sign-out, in this window and, through local storage, in the others. Returns its stop. */
 export function onSessionEvent(listener: (event: Event) => void): () => void {
   const names = [sessionSavedEvent, sessionClearedEvent, 'storage'];
   for (const name of names) window.addEventListener(name, listener);
@@ -16,7 +16,7 @@ export interface AccountChangeOptions {
   readonly tokenRemoval?: boolean;
 }
 
-/** Calls the listener when another account, or none, has taken the window. Returns its stop. */
+/** Calls the listener when another account has signed in, or nobody is signed in any more. Returns its stop. */
 export function onAccountChange(listener: () => void, { everyClear = false, tokenRemoval = false }: AccountChangeOptions = {}): () => void {
   let known = currentUserId();
   return onSessionEvent((event) => {
@@ -30,8 +30,8 @@ export function onAccountChange(listener: () => void, { everyClear = false, toke
 }
 
 /**
- * Calls the listener when the user has signed out, in whichever window, and not when a sign-in has only expired. The service knows their
- * access token for a moment longer (`holdSignIn`). Returns its stop.
+ * Calls the listener when the user has signed out in any window, but not when a sign-in merely expires. The service accepts the access token
+ * a moment longer: for as long as `holdSignIn` keeps it. Returns its stop.
  */
 export function onSignOut(listener: (userId: string, accessToken: string) => void): () => void {
   let userId = currentUserId();
@@ -39,13 +39,13 @@ export function onSignOut(listener: (userId: string, accessToken: string) => voi
   return onSessionEvent(() => {
     const leaver = userId;
     userId = currentUserId();
-    // Another window's sign-out is heard of value by value, and the token goes first.
+    // A sign-out in another window arrives here as one event for each stored value, and that of the token comes first.
     accessToken = readAccessToken() ?? accessToken;
     if (leaver && !userId && hasUserLeft()) listener(leaver, accessToken ?? '');
   });
 }
 
-/** Runs what may take minutes and is of no use to the next account or page. Its signal ends with its user's stay, or earlier with `signal`. */
+/** Runs something long, such as an upload. Its signal aborts when the user signs out or leaves the app, or earlier with `signal`. */
 export async function untilUserLeaves<Answer>(
   signal: AbortSignal | undefined,
   run: (signal: AbortSignal) => Promise<Answer>,

@@ -61,13 +61,13 @@ export function isSessionContextCurrent(context: SessionContext): boolean {
   return context.generation === now.generation && context.userId === now.userId;
 }
 
-/** Takes the session now; the answer tells whether it still holds. */
+/** Remembers the current sign-in. The function that it returns tells whether that still holds. */
 export function captureSession(): () => boolean {
   const context = currentSessionContext();
   return () => isSessionContextCurrent(context);
 }
 
-/** Takes the user now; the answer tells whether it is still them, though they may have signed in again. */
+/** Remembers the current user. The function that it returns tells whether it is still them, though they may have signed in again. */
 export function captureUser(): () => boolean {
   const userId = currentUserId();
   return () => currentUserId() === userId;
@@ -85,7 +85,7 @@ export function writeSessionValues(answer: SessionAnswer): void {
   localStorage.setItem(sessionKeys.refreshToken, answer.refreshToken);
   if (answer.userId != null) localStorage.setItem(sessionKeys.userId, String(answer.userId));
   if (answer.expiresTime) localStorage.setItem(sessionKeys.expiresTime, String(answer.expiresTime));
-  // It named the exchange of the token before. Gone only now: a token that could not be stored is asked for again.
+  // This id belonged to the request that brought these tokens. Removed last: if they cannot be stored, the same request is sent again.
   localStorage.removeItem(sessionKeys.refreshRequestId);
   window.dispatchEvent(new Event(sessionSavedEvent));
 }
@@ -108,8 +108,8 @@ export function saveRefreshedSession(answer: SessionAnswer, context: SessionCont
 }
 
 /**
- * Names the exchange of the stored refresh token until its successor is stored, in every window and after a reload.
- * The token serves once: when the answer is lost, the service gives it again only to the same request.
+ * The request id for exchanging the stored refresh token. It stays the same in every window and after a reload until the new token is
+ * stored: a refresh token works once, and after a lost answer the service repeats the new one only to the same request.
  */
 export function refreshRequestId(): string {
   const kept = readSessionValue(sessionKeys.refreshRequestId);
@@ -118,7 +118,7 @@ export function refreshRequestId(): string {
   try {
     localStorage.setItem(sessionKeys.refreshRequestId, id);
   } catch {
-    // A full store keeps nobody from a new token.
+    // With a full storage the refresh still goes out, under an id that is not kept.
   }
   return id;
 }
@@ -130,12 +130,12 @@ export function saveUserId(userId: string, context: SessionContext): void {
   window.dispatchEvent(new Event(sessionSavedEvent));
 }
 
-/** Whether the last sign-in ended by the user's wish, in whichever window. */
+/** Whether the user ended the last sign-in themselves, in whichever window. */
 export const hasUserLeft = () => readSessionValue(sessionKeys.userHasLeft) !== null;
 
 /**
- * Signs out as the user wishes. With a context it ends a sign-in that has failed, and only while that one still holds,
- * so that a late failure never ends a newer one.
+ * Without a context, the user signs out. With one, a sign-in has failed: it ends only if it is still the current one, so that a late
+ * failure never ends a newer one.
  */
 export function clearSession(context?: SessionContext): void {
   if (context && !isSessionContextCurrent(context)) return;
@@ -149,12 +149,12 @@ export function clearSession(context?: SessionContext): void {
   window.dispatchEvent(new Event(sessionClearedEvent));
 }
 
-/** Comes before the tokens go: the other windows ask for it as soon as they miss them. */
+/** Stored before the tokens are removed: the other windows read it as soon as they notice that. */
 function noteUserHasLeft(): void {
   try {
     localStorage.setItem(sessionKeys.userHasLeft, 'true');
   } catch {
-    // A full store keeps nobody signed in.
+    // With a full storage the user is signed out all the same.
   }
 }
 

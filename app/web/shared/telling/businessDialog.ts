@@ -2,9 +2,9 @@ export interface DialogRequest {
   readonly id: number;
   readonly kind: 'confirm' | 'prompt' | 'alert';
   readonly message: string;
-  /** The name under which what is typed into a prompt waits for its writer (`keptText`). */
+  /** The name under which `keptText` keeps what is typed into a prompt. */
   readonly keptAs: string;
-  /** What a confirmed question does for good, as its title and its button call it. */
+  /** For what cannot be undone: its name, which the dialog has as its title and on its button. Empty for anything else. */
   readonly finalAct: string;
   /** Takes what was entered, or null when the user cancelled. */
   readonly resolve: (entered: string | null) => void;
@@ -12,9 +12,9 @@ export interface DialogRequest {
 
 /** Asks the user, one question after the other. Each is cancelled when its page is left or the account changes. */
 export const businessDialog = {
-  /** What cannot be undone is asked for by its name, such as "退出群聊". */
+  /** `finalAct` names what cannot be undone, such as "退出群聊". */
   confirm: async (message: string, finalAct = '') => (await ask('confirm', message, { finalAct })) !== null,
-  /** The text is there again until whoever has sent it removes it: `keptText(keptAs).remove()`. */
+  /** The typed text is offered again until the caller has sent it and removes it: `keptText(keptAs).remove()`. */
   prompt: (message: string, keptAs: string) => ask('prompt', message, { keptAs }),
   alert: async (message: string) => void (await ask('alert', message)),
 };

@@ -2,14 +2,14 @@ export interface Toast {
   readonly id: number;
   readonly message: string;
   readonly tone: 'info' | 'success' | 'warning' | 'error';
-  /** So long it stays at least. */
+  /** It stays at least this long. */
   readonly leastMs: number;
 }
 
 const listeners = new Set<(toast: Toast) => void>();
 let lastId = 0;
 
-/** A short confirmation that goes by itself. An error that the user has to act on also needs a place that stays. */
+/** A short message that disappears by itself. An error that the user has to act on also needs a place that stays. */
 export function showToast(message: string | null | undefined, tone: Toast['tone'] = 'info', leastMs = 0): void {
   const text = String(message ?? '').trim();
   if (!text) return;

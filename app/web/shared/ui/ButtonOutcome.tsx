@@ -7,13 +7,13 @@ import './ButtonOutcome.css';
 
 interface ButtonOutcomeProps {
   readonly outcome: ToldOutcome | undefined;
-  /** The commands of the buttons beside it, where the page has others. */
+  /** Shows only the outcomes of these commands, where the page has others with a place of their own. */
   readonly of?: readonly string[];
 }
 
 /**
- * What became of a command, beside the button that was pressed: there the eye is. Where the button is locked afterwards, as one that saves,
- * the focus comes here.
+ * The outcome of a command, beside the button that was pressed, where the user looks. If that button is disabled afterwards, such as one
+ * that saves, the focus moves here.
  */
 export function ButtonOutcome({ outcome: last, of }: ButtonOutcomeProps) {
   const translate = useTranslate();

@@ -2,14 +2,14 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface CatalogFilterChipsProps {
   readonly label: string;
-  /** Where the label alone does not say what is filtered. */
+  /** The name for screen readers, where the label alone does not say what is filtered. */
   readonly name?: string;
   readonly options: readonly { readonly value: string; readonly label: string }[];
   readonly selected: string;
   readonly onPick: (value: string) => void;
   /** The element code of the chips. */
   readonly track?: string;
-  /** For options that say themselves what they are about. */
+  /** For options that need no label to be understood. */
   readonly hidesLabel?: boolean;
 }
 

@@ -9,9 +9,9 @@ interface CatalogTabsProps {
   readonly label: string;
   /** The element code of the tabs, or that of each. */
   readonly track?: string | readonly string[];
-  /** The id of what the tabs change. The chosen one, whose id is the same with `-tab`, gives it its name. */
+  /** The id of what the tabs change. The chosen tab has this id with `-tab`, by which that part can take its name. */
   readonly panel?: string;
-  /** What waits for the user behind a tab. */
+  /** How much waits for the user behind a tab, by its label. */
   readonly counts?: Readonly<Record<string, number>>;
   /** `tv-segments` suits the views of a part of the page. */
   readonly className?: string;
@@ -55,7 +55,7 @@ export function CatalogTabs({
   );
 }
 
-/** In a narrow window the list of tabs scrolls by itself: the chosen one, whose `ref` this is, stays in its middle at every width. */
+/** The `ref` of the chosen tab. It keeps the tab in the middle of the list, which scrolls in a narrow window. */
 export function keepInView(tab: HTMLElement | null) {
   const list = tab?.parentElement;
   if (!list) return;

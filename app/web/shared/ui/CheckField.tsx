@@ -2,9 +2,9 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface CheckFieldProps {
   readonly label: string;
-  /** Where the label alone does not tell what it is. */
+  /** The name for screen readers, where the label alone does not tell what it is. */
   readonly name?: string;
-  /** For what is on or off. */
+  /** Looks like a switch, for what is on or off. */
   readonly isSwitch?: boolean;
   readonly checked: boolean;
   readonly disabled?: boolean;

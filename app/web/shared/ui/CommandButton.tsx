@@ -4,11 +4,11 @@ import { ignoringDoubleClicks } from './ignoringDoubleClicks.ts';
 
 interface CommandButtonProps {
   readonly ref?: Ref<HTMLButtonElement>;
-  /** As `is-primary` or `is-small`. */
+  /** Such as `is-primary` or `is-small`. */
   readonly look?: string;
   readonly text: string;
   readonly busyText?: string;
-  /** Which of the rows it is for, where each has one: whoever hears the button alone hears that too. */
+  /** Names the row, where each row has such a button. Screen readers read it out with the button. */
   readonly subject?: string;
   readonly isBusy?: boolean;
   readonly disabled?: boolean;
@@ -17,7 +17,7 @@ interface CommandButtonProps {
   readonly onPress?: () => unknown;
 }
 
-/** A button that says what runs once it was pressed. */
+/** A button that shows `busyText` while its command runs. */
 export function CommandButton({
   ref,
   look = '',

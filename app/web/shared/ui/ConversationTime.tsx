@@ -8,7 +8,7 @@ interface ConversationTimeProps {
   readonly title?: string;
 }
 
-/** The hour of what was said today. Past midnight it becomes the date, in a window that stays open and has nothing new to draw. */
+/** The hour of a message from today, later its date. Checked every minute: past midnight an open window may draw nothing else. */
 export const ConversationTime = ({ at, title }: ConversationTimeProps) => (
   <time title={title}>{useSyncExternalStore(onEachMinute, () => formatConversationTime(at))}</time>
 );
@@ -16,7 +16,7 @@ export const ConversationTime = ({ at, title }: ConversationTimeProps) => (
 const shown = new Set<() => void>();
 let stop = () => {};
 
-/** One clock for all: a long conversation shows hundreds of them. */
+/** One clock for all, because a long conversation shows hundreds of times. */
 function onEachMinute(tick: () => void) {
   if (shown.size === 0) stop = pollWhileVisible({ everyMs: 60_000, tick: () => shown.forEach((follow) => void follow()) });
   shown.add(tick);

@@ -4,7 +4,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 interface Column<Row> {
   readonly name: string;
   readonly isNumber?: boolean;
-  /** For what is read as one, as a time is. */
+  /** Keeps the text of a cell on one line, such as a time. */
   readonly isUnbroken?: boolean;
   readonly cell: (row: Row) => ReactNode;
 }
@@ -24,7 +24,7 @@ export function DataTable<Row>({ label, columns, rows, keyOf, empty, isDense }: 
   const translate = useTranslate();
   if (rows.length === 0) return <p className="tv-hint">{empty}</p>;
   return (
-    // Keyboards scroll what has the focus.
+    // The arrow keys scroll only what has the focus.
     // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table scrolls
     <section className="tv-table-scroll" aria-label={label} tabIndex={0} data-density={isDense ? 'compact' : undefined}>
       <table className="tv-table">

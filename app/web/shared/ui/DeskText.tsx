@@ -4,19 +4,19 @@ import { FormField } from './FormField.tsx';
 
 interface DeskTextProps extends Pick<ComponentProps<'textarea'>, 'rows' | 'required' | 'disabled' | 'placeholder'> {
   readonly label: string;
-  /** Where the label alone does not tell it from others. */
+  /** The name for screen readers, where the label alone does not tell it from others. */
   readonly name?: string;
   readonly longest: number;
   readonly hint?: string;
   readonly error?: string | undefined;
-  /** How much is written, where it is not simply all of it. */
+  /** How much is written, where that is not the length of `value`. */
   readonly count?: string;
   readonly value: string;
   readonly track: string;
   readonly onChange: (value: string) => void;
 }
 
-/** A long text, and how long it is. No key in it sends anything. */
+/** A field for a long text, with the number of its characters. No key in it sends anything. */
 export function DeskText({
   label,
   name = label,

@@ -1,15 +1,15 @@
 import { useEffect } from 'react';
 
-/** A link or a tab would lead to the same place again, as one more step for the way back. A fold, a box or a switch would turn back. */
+/** A second click on these does harm: a link or a tab adds one more step for the back button, a fold, a box or a switch turns back. */
 const onceOnly = 'a, label, summary, [role="tab"], [popovertarget], [aria-expanded], [aria-pressed]';
 
-/** What a button says and does, and whether it is locked. React may give the next step the button of the last one. */
+/** What makes a button another one: its text, what it does, and whether it is disabled. React may reuse the element for the next step. */
 const meaning = { subtree: true, childList: true, characterData: true, attributeFilter: ['aria-label', 'data-track', 'disabled'] };
 
 /**
- * The second click of a double click was meant for what the first one pressed, and so is each that follows as quickly. If another control has
- * come to stand there meanwhile, or the same one does something else or has done its work, nobody has asked for that, and the click is
- * dropped. The one after it means it.
+ * Drops the second click of a double click if it would do something else than the first: another control may have come under the pointer,
+ * or the same one may have changed or done its work. The user has asked for neither. The same holds for further clicks as quick as that,
+ * but the click after a dropped one counts.
  */
 export function DoubleClickWatch() {
   useEffect(() => {
@@ -29,14 +29,14 @@ export function DoubleClickWatch() {
       event.preventDefault();
       event.stopPropagation();
     };
-    /** Where a button has led the focus, the second click leaves it, though it may meet something else by then. */
+    /** If the first click has moved the focus, the second one must leave it there, whatever is under the pointer by then. */
     const keepFocus = (event: MouseEvent) => {
       if (event.detail === 2 && isOnButton) event.preventDefault();
     };
     const ending = new AbortController();
     const options = { capture: true, signal: ending.signal };
     window.addEventListener('mousedown', keepFocus, options);
-    // At the window it comes before all others, for whom a dropped click has never been.
+    // On the window, before all other listeners: for them a dropped click has never been.
     window.addEventListener('click', dropStray, options);
     return () => {
       ending.abort();

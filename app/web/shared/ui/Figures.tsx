@@ -5,7 +5,7 @@ import { WholeDates } from './WholeDates.tsx';
 interface Figure {
   readonly label: string;
   readonly value: ReactNode;
-  /** What belongs to it, in small. */
+  /** Small lines below the value. */
   readonly notes?: readonly string[];
 }
 

@@ -7,12 +7,12 @@ interface FoldProps {
   readonly title: string;
   /** What is in it, in the words of the screen. */
   readonly note?: string;
-  /** For what is read only when somebody looks. */
+  /** Called when the user opens it, for content that is only read then. */
   readonly onOpen?: () => void;
   readonly children: ReactNode;
 }
 
-/** What is not needed at every look. */
+/** Folds away what the user rarely needs. */
 export function Fold({ title, note, onOpen, children }: FoldProps) {
   const translate = useTranslate();
   return (

@@ -8,11 +8,11 @@ type FollowedNoticeProps = ComponentProps<typeof Notice>;
 
 interface OutcomeNoticeProps {
   readonly outcome: ToldOutcome | undefined;
-  /** Over what was done, and over what was not. */
+  /** The titles for a success and for a failure. */
   readonly titles?: { readonly done: string; readonly undone: string };
 }
 
-/** What became of a command whose button stands far below, or is gone: each new text takes the focus, and brings the page along. */
+/** The outcome of a command whose button stands far below, or is gone. Each new text takes the focus, so that the page scrolls to it. */
 export const FollowedNotice = (notice: FollowedNoticeProps) => notice.text && <NewNotice key={notice.text} {...notice} />;
 
 const NewNotice = (notice: FollowedNoticeProps) => (
@@ -21,7 +21,7 @@ const NewNotice = (notice: FollowedNoticeProps) => (
   </div>
 );
 
-/** What became of the last command of a record desk. */
+/** The outcome of the last command of a record desk. */
 export function OutcomeNotice({ outcome, titles }: OutcomeNoticeProps) {
   const translate = useTranslate();
   if (!outcome) return null;

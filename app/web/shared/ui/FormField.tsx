@@ -5,7 +5,7 @@ interface FormFieldProps {
   readonly title: string;
   readonly required?: boolean;
   readonly hint?: string;
-  /** How much of what may be written is there, as "3/120". */
+  /** How much is written of what may be, such as "3/120". */
   readonly count?: string | undefined;
   readonly error?: string | undefined;
   /** For several controls, each of which brings a name of its own. */
@@ -14,14 +14,14 @@ interface FormFieldProps {
   readonly children: ReactNode;
 }
 
-/** A control with its name, and with what has to be said of it. */
+/** A control with its label, and below it a hint or an error and the count. */
 export function FormField({ title, required, hint, count, error, isGroup, below, children }: FormFieldProps) {
   const translate = useTranslate();
   const noteId = useId();
   const field = useRef<HTMLDivElement>(null);
   useToldNote(field, noteId, error ? 'error' : hint && 'hint');
   useToldDuty(field, required);
-  // All that stands in a label is the name of its control.
+  // All text in a `label` becomes the name of its control, so a group has none.
   const Named = isGroup ? Fragment : 'label';
   return (
     <div ref={field} className="tv-field">
@@ -53,7 +53,7 @@ export function FormField({ title, required, hint, count, error, isGroup, below,
   );
 }
 
-/** Whoever comes to the control hears what stands below it, too. What has to be mended belongs to the control that is marked. */
+/** Has screen readers read the hint or the error with the control. An error belongs to the control that is marked as invalid. */
 function useToldNote(field: RefObject<HTMLElement | null>, noteId: string, note: 'error' | 'hint' | '' | undefined) {
   useLayoutEffect(() => {
     const control = note && field.current?.querySelector(note === 'error' ? '[aria-invalid="true"]' : 'input, textarea, select');
@@ -63,7 +63,7 @@ function useToldNote(field: RefObject<HTMLElement | null>, noteId: string, note:
   }, [field, noteId, note]);
 }
 
-/** The star is only seen. Not every form leaves it to the browser to ask for what is missing. */
+/** Tells screen readers that the field is required, because they do not read the star. Forms that check by themselves set no `required`. */
 function useToldDuty(field: RefObject<HTMLElement | null>, required: boolean | undefined) {
   useLayoutEffect(() => {
     const control =

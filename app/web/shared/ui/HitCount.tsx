@@ -1,6 +1,6 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
-/** Says how much a search has found, which those who see the list notice. Without a count, nothing was searched for. */
+/** Tells screen readers how much a search has found. Everybody else sees the list. Without a count, nothing was searched for. */
 export function HitCount({ count }: { readonly count: number | undefined }) {
   const translate = useTranslate();
   return (

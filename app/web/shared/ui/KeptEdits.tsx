@@ -9,11 +9,11 @@ interface KeptEditsProps<Fields extends object> {
   /** The fields, as the page calls them. */
   readonly names: readonly (readonly [name: keyof Fields, text: string])[];
   readonly track: string;
-  /** `left`: the edits of this visit. */
+  /** Gets the edits that stay: those of this visit. */
   readonly onDrop: (left: Partial<Fields>) => void;
 }
 
-/** Names what was changed at an earlier visit and never saved, or the next save would publish it unseen. */
+/** Names the fields that were changed at an earlier visit and never saved. Otherwise the next save would publish them unseen. */
 export function KeptEdits<Fields extends object>({ edits, saved, names, track, onDrop }: KeptEditsProps<Fields>) {
   const translate = useTranslate();
   const [kept] = useState(edits);

@@ -30,7 +30,7 @@ test('what was locked gets the focus back, and nothing else does', async () => {
   };
   expect(await focusAfterLocking(refresh)).toBe(document.body);
   expect(await focusAfterLocking(submit)).toBe(submit);
-  // Whoever clicks elsewhere has gone on, but not by the second click of a double click.
+  // A user who clicks elsewhere has moved on, but not by the second click of a double click.
   expect(await focusAfterLocking(submit, 1)).toBe(document.body);
   expect(await focusAfterLocking(submit, 2)).toBe(submit);
 });
@@ -47,7 +47,7 @@ test('a button that has done its work and stays locked leaves the focus near, un
   const set = async (disabled: boolean, isBusy: boolean) => {
     submit.disabled = disabled;
     submit.setAttribute('aria-busy', String(isBusy));
-    // jsdom leaves the focus on what is locked.
+    // jsdom leaves the focus on a disabled button.
     if (disabled && document.activeElement === submit) submit.blur();
     for (let frame = 0; frame < 3; frame += 1) await nextFrame();
     return document.activeElement?.textContent;

@@ -36,11 +36,11 @@ test.each<[string, Meanwhile, string]>([
     place.mockReturnValue(new DOMRect(0, 40, 80, 30));
     pay.disabled = isLocked;
     fireEvent.mouseUp(back, { clientY, detail: 1 });
-    // The browser gives its own click to what holds both.
+    // The browser sends its own click to the element around both places.
     fireEvent.click(container, { detail: 1 });
     expect(clicked).toEqual([heard]);
 
-    // A key, and the next press.
+    // Clicks by a key and by the next press count.
     fireEvent.click(back, { detail: 0 });
     fireEvent.pointerDown(back, { buttons: 1 });
     fireEvent.mouseUp(back, { detail: 1 });

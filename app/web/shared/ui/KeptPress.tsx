@@ -1,15 +1,15 @@
 import { useEffect } from 'react';
 
 /**
- * A list that reads again by itself, or a notice above it, may move a control while it is being pressed. The browser then tells nobody of the
- * click, or only what holds both places. Whoever lets go where the control was has meant the control.
+ * A list that reads again by itself, or a new notice above it, may move a control between press and release. The browser then sends no
+ * click, or sends it to an element around both places. If the mouse is released where the control was, the control gets its click here.
  */
 export function KeptPress() {
   useEffect(() => {
     const ending = new AbortController();
     const options = { capture: true, signal: ending.signal };
     let pressed: Element | null = null;
-    /** What of it was under the pointer. */
+    /** The element within the control that was under the pointer. */
     let part: Element | null = null;
     let place = new DOMRect();
     let isMadeUp = false;
@@ -23,13 +23,13 @@ export function KeptPress() {
     const end = (event: MouseEvent) => {
       const control = pressed;
       pressed = null;
-      // Where the control is still under the pointer, the click is the browser's, unless a picture in it has given way to another one.
+      // While the control is under the pointer, the browser sends the click, unless the icon that was pressed has been replaced.
       const isHeard = part?.isConnected && control?.contains(event.target as Node);
       if (!control || isHeard || !holds(place, event) || !isWithinReach(control)) return;
       control.dispatchEvent(new MouseEvent('click', event));
       isMadeUp = true;
     };
-    /** The browser's own click for the same press. What a key or the page itself presses has no count. */
+    /** Drops the browser's own click for the same press. Clicks by a key or by the page itself have the `detail` 0, and pass. */
     const dropSecond = (event: MouseEvent) => {
       if (!isMadeUp || event.detail === 0) return;
       event.preventDefault();

@@ -6,7 +6,7 @@ import { CodeBlock } from './CodeBlock.tsx';
 
 interface MarkdownTextProps {
   readonly text: string;
-  /** Only for texts of the platform's own: to fetch a picture tells its owner who reads. Otherwise its description stands there. */
+  /** Only for texts of the platform itself: loading a picture tells its server who reads. Otherwise its description is shown. */
   readonly withPictures?: boolean;
   /** Begins the element codes of links and buttons in it. */
   readonly track?: string;
@@ -26,7 +26,7 @@ const longestText = 20_000;
 /** Quotes and lists that begin inside one another on one line. */
 const deepLine = /^(?:[ \t]*(?:>|(?:[*+-]|\d{1,9}[.)])[ \t])){30}/m;
 const mostMarks = 600;
-/** Quotes, lines below headings, and what may be the beginning of HTML: these, too, are matched against all that stands before them. */
+/** Quotes, lines below headings and possible HTML. The parser compares each of these, too, with all that stands before it. */
 const slowMark = />|<[?!]|^[=-]+$/gm;
 const mostCells = 20_000;
 const nextBlock = /\n(?=\s*(?:\n|(?:[*+-]|#{1,6}|\d{1,9}[.)])[ \t]))/;
@@ -39,7 +39,7 @@ function countCells(text: string): number {
 
 const countOf = (mark: RegExp, text: string): number => text.match(mark)?.length ?? 0;
 
-/** To match marks takes time that grows with the square of their number, and as much again where they stand inside one another. */
+/** The parser's time grows with the square of the number of marks, and still more when they stand inside one another. */
 const takesTooLong = (text: string) =>
   text.length > longestText ||
   deepLine.test(text) ||
@@ -47,11 +47,11 @@ const takesTooLong = (text: string) =>
   countCells(text) > mostCells ||
   text.split(nextBlock).some((block) => countOf(/[*_~[]+/g, block) > mostMarks);
 
-/** Nothing for a text that cannot be drawn, or not before its reader loses patience. */
+/** Undefined for a text that cannot be drawn, or would take too long. */
 function drawRich(text: string, components: Components): ReactNode {
   if (takesTooLong(text)) return undefined;
   try {
-    // Called and not drawn as an element: a text on which it fails would else take the page along.
+    // Called as a function, so that an error is caught here. As an element it would break the whole page.
     return Markdown({ children: text, remarkPlugins: [remarkGfm], skipHtml: true, urlTransform: safeAddress, components });
   } catch {
     return undefined;

@@ -7,7 +7,7 @@ interface NotThereProps {
   readonly title: string;
   /** Why, as the service says it. */
   readonly detail: string;
-  /** The list in which one finds what is there, and the words that lead to it. */
+  /** The address of a list from which the user can go on, and the text of the link to it. */
   readonly list: string;
   readonly label: string;
   readonly track: string;

@@ -4,10 +4,10 @@ import './offerHead.css';
 interface OfferHeadProps {
   readonly eyebrow: string;
   readonly title: string;
-  /** How it stands, beside the title. */
+  /** Its state, beside the title. */
   readonly standing?: ReactNode;
   readonly price: string;
-  /** What one gets for that. */
+  /** What the user gets for the price. */
   readonly unit: string;
   /** The button that takes the offer up. */
   readonly action: ReactNode;

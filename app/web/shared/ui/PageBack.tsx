@@ -23,7 +23,7 @@ export function PageBack(props: PageBackProps) {
 
 function BackControl({ label = '返回', track, ...action }: PageBackProps) {
   const opener = openerOf(useLocation().state);
-  // The label names the page's home. Whoever was sent here from elsewhere goes back there.
+  // The label names the section that the page belongs to. A user who came from elsewhere goes back there instead.
   const name = useTranslate()(opener && 'to' in action ? '返回' : label);
   const look = {
     className: 'tv-button is-quiet is-icon tv-back',

@@ -2,13 +2,13 @@ import { useEffect } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { showToast } from '#web/shared/telling/toasts.ts';
 
-/** A browser drops what a field has no room for without a word. Whoever pastes a text learns here that its end is missing. */
+/** If a pasted text is too long for a field, the browser cuts it without a word. This tells the user that its end is missing. */
 export function PasteWatch() {
   const translate = useTranslate();
   useEffect(() => {
     const tell = ({ target, clipboardData, defaultPrevented }: ClipboardEvent) => {
       const isField = target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement;
-      // Some fields take out of a copied text what they need.
+      // Some fields handle the paste themselves, and take only what they need.
       if (!isField || target.maxLength < 0 || defaultPrevented) return;
       const pasted = clipboardData?.getData('text').replaceAll('\r\n', '\n') ?? '';
       const { value, selectionStart, selectionEnd, maxLength } = target;

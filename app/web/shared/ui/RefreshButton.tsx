@@ -9,9 +9,7 @@ interface RefreshButtonProps {
   readonly onPress: () => unknown;
 }
 
-/**
- * Reads again what stands below it. It works while it reads, as a disabled button would lose the focus: of two readings the newer one counts.
- */
+/** Reads again what stands below it. Never disabled, because it would lose the focus: of two reads the newer one counts. */
 export function RefreshButton({ label = '刷新', look = 'is-quiet is-small', isReading, track, onPress }: RefreshButtonProps) {
   const translate = useTranslate();
   return (

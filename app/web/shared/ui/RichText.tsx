@@ -6,10 +6,10 @@ type RichTextProps = ComponentProps<typeof import('./MarkdownText.tsx').default>
 /** Set once the module has arrived. */
 let loaded: typeof import('./MarkdownText.tsx').default | undefined;
 
-/** Characters by which Markdown sets a text. Without them it looks the same either way. */
+/** The characters of Markdown. A text without them looks the same with and without the module. */
 const marks = /[*_`#>|[\]~]|^\s*(?:[-+]|\d+[.)])\s/m;
 
-/** Text with Markdown in it, as rich text. While the module for it is fetched its place is kept, and when it cannot be, it stands as it was written. */
+/** Text with Markdown in it, as rich text. Grey bars stand for it while the module loads. If that fails, it is shown as written. */
 export function RichText(props: RichTextProps) {
   const [drawn, setDrawn] = useState<{ readonly with?: typeof loaded } | undefined>(() => loaded && { with: loaded });
   useEffect(() => {

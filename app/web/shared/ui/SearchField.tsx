@@ -4,14 +4,14 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 
 interface SearchFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'placeholder' | 'onChange'> {
   readonly label: string;
-  /** Stands in the empty field; by itself the label. */
+  /** The placeholder. By default the label. */
   readonly hint?: string;
   readonly value: string;
   readonly track: string;
   /** It stands among other fields, and looks like them. */
   readonly isField?: boolean;
   readonly onChange: (words: string) => void;
-  /** What stands behind the words, such as the button that takes them out. */
+  /** What stands at the end of the field, such as a button that clears it. */
   readonly children?: ReactNode;
 }
 

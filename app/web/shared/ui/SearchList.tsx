@@ -31,7 +31,7 @@ export function SearchList<Row>({ ref, label, track, search, onSearch, total, em
         value={search}
         track={track}
         onChange={onSearch}
-        // It would send the form around it, while one still looks for somebody.
+        // Enter would send the form around the field in the middle of a search.
         onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
       />
       <HitCount count={search.trim() ? rows.length : undefined} />

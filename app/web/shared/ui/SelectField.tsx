@@ -3,7 +3,7 @@ import { FormField } from './FormField.tsx';
 
 interface SelectFieldProps {
   readonly title: string;
-  /** Where the title alone does not tell it from others. */
+  /** The name for screen readers, where the title alone does not tell it from others. */
   readonly name?: string;
   readonly value: string;
   /** Code and name of each. */
@@ -15,7 +15,7 @@ interface SelectFieldProps {
   readonly onChange: (code: string) => void;
 }
 
-/** One of several, with its name. */
+/** A choice of one option, with its label. */
 export function SelectField({ title, name = title, value, options, required, disabled, hint, track, onChange }: SelectFieldProps) {
   const translate = useTranslate();
   return (

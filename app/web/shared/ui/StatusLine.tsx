@@ -8,7 +8,7 @@ interface StatusLineProps {
   readonly children?: ReactNode;
 }
 
-/** What became of the last step, beside the buttons of a form: there it is seen, and nothing moves when it comes and goes. */
+/** The outcome of the last step, beside the buttons of a form. There the user sees it, and nothing moves when it comes and goes. */
 export function StatusLine({ text, error, children }: StatusLineProps) {
   const translate = useTranslate();
   return (

@@ -8,12 +8,12 @@ interface StepPagerProps {
   readonly busy: boolean;
   /** What is paged, where a page has several. */
   readonly subject?: string;
-  /** Where the page says it in words of its own. */
+  /** The position, where the page has words of its own for it. */
   readonly text?: string;
   readonly onOpen: (pageNo: number) => void;
 }
 
-/** A page back, a page on. */
+/** Leads to the previous and to the next page of a list. */
 export function StepPager({ track, pageNo, pageCount, busy, subject = '', text, onOpen }: StepPagerProps) {
   const translate = useTranslate();
   const nameOf = (step: string) => (subject ? translate(subject) + translate(step) : undefined);

@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom';
 
 export const topbarPageActionsId = 'dodozu-topbar-page-actions';
 
-/** Shows a page's own actions in the top bar, and nothing on a page without one. */
+/** Shows a page's own actions in the top bar, or nowhere if there is no top bar. */
 export function TopbarPageActions({ children }: { readonly children: ReactNode }) {
   const [slot, setSlot] = useState<HTMLElement | null>(null);
   // Before the first paint, or the top bar would move.

@@ -2,7 +2,7 @@ import { useIsLate } from '#web/shared/async/useIsLate.ts';
 import { raise } from './topDialog.ts';
 import './ToastHost.css';
 
-/** What ends sooner would only flicker. */
+/** For a wait that ends sooner, the note would only flicker. */
 const patienceMs = 100;
 
 /** Says above the page what is under way for the user, who may go on meanwhile. */

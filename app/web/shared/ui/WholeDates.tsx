@@ -1,4 +1,4 @@
-/** A sentence whose lines never end within a date, nor begin with a dot: the browser would break them behind hyphens and before dots. */
+/** Text in which no line ends within a date or begins with a dot. The browser would break it after hyphens and before dots. */
 export const WholeDates = ({ text }: { readonly text: string }) =>
   text.split(/(\d{4}-\d\d-\d\d(?:\s\d\d:\d\d)?)/).map((part, place) =>
     place % 2 === 0 ? (

@@ -5,12 +5,12 @@ const listeners = new Set<() => void>();
 
 export const topDialog = (): HTMLDialogElement | undefined => openDialogs.at(-1);
 
-/** While a modal dialog is open, all outside it is deaf. What has to work all the same is drawn into the topmost one. */
+/** Nothing outside an open modal dialog can be used. What has to work all the same, such as toasts, is drawn into the top dialog. */
 export const useTopDialog = () => useSyncExternalStore(subscribe, topDialog);
 
 /**
- * The `ref` of a popover drawn there, which lies above the dialog.
- * A dialog that closes as the popover comes takes it along. At once it is drawn anew in front of what is left.
+ * The `ref` of a popover that is drawn into the top dialog, and lies above it. If the dialog closes at that moment, the popover is gone
+ * with it, and is drawn anew at once.
  */
 export const raise = (popover: HTMLElement | null): void => {
   if (popover?.isConnected) popover.showPopover();
@@ -30,8 +30,8 @@ export function enterTopDialog(dialog: HTMLDialogElement): () => void {
 const liveRegions = ':is([role="alert"], [role="status"], [aria-live]):not([aria-live="off"])';
 
 /**
- * To a screen reader, all that a dialog has covered is new once it closes, and what was read out long ago would be read again. It stays silent
- * until it says something else.
+ * To a screen reader, everything behind a dialog is new once the dialog closes, and old messages would be read out again. So each stays
+ * silent until its text changes.
  */
 function hush(region: HTMLElement): void {
   const { role, ariaLive } = region;

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 
-/** Somebody with a thousand friends sees a dozen of them. */
+/** Enough for any window. To draw a thousand friends at once would take long. */
 const rowsAtOnce = 50;
 
 /**
@@ -12,7 +12,7 @@ export function useLongList<Row>(rows: readonly Row[]) {
   const end = useCallback(
     (mark: Element | null) => {
       if (!mark) return undefined;
-      // A busy window hears of several changes at once, and of none after the last.
+      // A busy window may report several changes in one call and none after it, so any of them counts.
       const observer = new IntersectionObserver(
         (changes) => changes.some(({ isIntersecting }) => isIntersecting) && setCount(count + rowsAtOnce),
       );

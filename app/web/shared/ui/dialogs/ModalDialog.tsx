@@ -5,7 +5,7 @@ import { enterTopDialog, raise } from '#web/shared/ui/topDialog.ts';
 interface ModalDialogProps {
   readonly open: boolean;
   readonly label: string;
-  /** The id of the text that says more than the label. Without it a question is told with all that it says. */
+  /** The id of the text that screen readers read after the label. Without it, they read all texts of a question. */
   readonly describedBy?: string;
   /** For what interrupts the user. */
   readonly role?: 'alertdialog';
@@ -58,7 +58,7 @@ function OpenDialog({
     };
   }, [initialFocus]);
 
-  // The second click of a double click belongs to what stood here before: it must neither close nor answer what nobody has read.
+  // The second click of a double click was meant for what stood here before: it must neither close nor answer what nobody has read.
   const isTouched = useRef(false);
   const dropStrayClick = (event: MouseEvent) => {
     if (event.detail < 2) isTouched.current = true;
@@ -98,7 +98,7 @@ function OpenDialog({
       }}
       onClose={({ currentTarget }) => {
         if (currentTarget.open) return;
-        // At repeated Escapes the browser closes a dialog whatever the cancel event was answered.
+        // When Escape is pressed repeatedly, the browser closes a dialog even if its cancel event was prevented.
         currentTarget.showModal();
         for (const popover of currentTarget.querySelectorAll<HTMLElement>(':scope > [popover]')) {
           popover.hidePopover();
@@ -111,7 +111,7 @@ function OpenDialog({
   );
 }
 
-/** In a low window, what is said of money may come below the part that can be seen. */
+/** Scrolls to a new notice: in a low window it may appear below the visible part, and it may be about money. */
 function showNotice(changes: readonly MutationRecord[]): void {
   const added = changes.flatMap(({ addedNodes }) => [...addedNodes]).filter((node) => node instanceof Element);
   bringIntoView(added.map(newsIn).find(Boolean));
@@ -123,7 +123,7 @@ const bringIntoView = (notice: Element | null | undefined) => notice?.scrollInto
 
 let lastTextId = 0;
 
-/** Whoever hears the question hears what they say yes to. Where something is to be filled in, the fields are told one by one. */
+/** Has screen readers read out what the user says yes to. In a dialog with fields, they read the fields one by one. */
 function describeQuestion(dialog: HTMLDialogElement): void {
   if (dialog.querySelector('input, textarea, select')) return;
   const texts = [...dialog.querySelectorAll('.tv-dialog-head > p, .tv-dialog-body > :is(p, dl)')].slice(0, 4);

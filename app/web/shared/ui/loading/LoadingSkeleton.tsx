@@ -11,7 +11,7 @@ interface LoadingSkeletonProps {
   readonly text?: string;
   /** More to read meanwhile. */
   readonly children?: ReactNode;
-  /** Something else on the page tells of the reading. */
+  /** Screen readers skip it, because something else on the page tells of the loading. */
   readonly silent?: boolean;
 }
 

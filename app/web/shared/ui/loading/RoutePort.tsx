@@ -9,7 +9,7 @@ import { LoadingSlot } from './pageUnit.tsx';
 interface RoutePortProps {
   /** The page is the messages workspace, which fills the window. */
   readonly workspace?: boolean;
-  /** The page itself lets go of what belongs to an account, and keeps the rest when another one comes. */
+  /** The page stays when another account signs in. It drops the data of the old account by itself, and keeps the rest. */
   readonly outlivesAccount?: boolean;
   /** Names an editor that stays mounted while its path changes. */
   readonly editorKey?: string;

@@ -1,7 +1,7 @@
 import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { reloadWindow } from './reloadWindow.ts';
 
-/** A release replaces the app's files. A page module that is fetched after that is gone, and a reload brings the new ones. */
+/** At most one reload in this time. A release removes the old page modules from the server, and a reload brings the new ones. */
 export const chunkReloadIntervalMs = 30_000;
 
 const reloadedAtKey = 'telvaro_chunk_reload_at';
@@ -21,11 +21,11 @@ export const isServed = (): Promise<boolean> =>
 
 const holders = new Set<object>();
 
-/** Leaves it to the user to reload or close the window while something runs that would end with the page. Returns its stop. */
+/** For what would end with the page, such as a call: the app does not reload by itself, and a browser asks first. Returns its stop. */
 export function holdPage(): () => void {
   const ending = new AbortController();
   holders.add(ending);
-  // A browser asks before it closes the window. The desktop host only hides it, and could not be ended.
+  // Not in the desktop host: it only hides the window that is closed, and this would keep it from quitting.
   if (!desktopBridge()) window.addEventListener('beforeunload', (event) => event.preventDefault(), { signal: ending.signal });
   return () => {
     holders.delete(ending);
