@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { callApi, callRequestId } from './callApi.ts';
 
@@ -29,4 +29,13 @@ test('the repeat of a signal gives the answer, but never speaks for another user
   signIn('8');
   await expect(sending).rejects.toThrow();
   expect(calls).toHaveLength(1);
+});
+
+test('whoever signs out hangs up by the second try too, though somebody else signs in before it', async () => {
+  const calls = serve((_call, count) => (count === 1 ? json({}, 503) : json({ code: 0 })));
+  clearSession();
+  const sending = callApi.sendSignal(hangup, 'call-3', 'a');
+  signIn('8');
+  await sending;
+  expect(calls.map(({ headers }) => headers.get('Authorization'))).toEqual(['Bearer a', 'Bearer a']);
 });
