@@ -201,7 +201,7 @@ test('an offer that arrives only after the end is taken back', async () => {
 });
 
 test.each<[string, (window: Window) => unknown]>([
-  ['hangs up and signs out', ({ engine }) => engine.leave().then(() => clearSession())],
+  ['hangs up and signs out', ({ engine }) => engine.hangup().then(() => clearSession())],
   ['signs out elsewhere', () => clearSession()],
   ['makes room for somebody else', () => signIn('9')],
 ])('whoever %s before the service has answered their offer leaves nobody ringing', async (_name, leave) => {
