@@ -37,6 +37,7 @@ function Page(props: Pick<ComponentProps<typeof Composer>, 'composer' | 'detail'
       attaching={attaching}
       mentionOpen={mentionOpen}
       onMentionOpen={setMentionOpen}
+      onSend={ignore}
       notify={ignore}
       takesFocus={false}
     />
