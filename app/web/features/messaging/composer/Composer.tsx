@@ -116,7 +116,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
 
   function selectAgent(chosen: PrivateAgent) {
     instruction.clearFault();
-    composer.selectAgent(chosen);
+    composer.selectAgent(chosen, [...memberNames, ...agentNames]);
     closeMentions();
   }
 
