@@ -27,8 +27,9 @@ export function useDetailsOpen(id: string) {
   useEffect(() => {
     if (!isOpen) return;
     const close = ({ key, isComposing }: KeyboardEvent) => {
-      // In front of the page, it closes a dialog.
-      if (key !== 'Escape' || isComposing || document.querySelector('dialog[open]')) return;
+      // In front of the page, it closes a dialog. In a search, it takes out the words.
+      const isTaken = document.querySelector('dialog[open], input[type="search"]:focus:not(:placeholder-shown)');
+      if (key !== 'Escape' || isComposing || isTaken) return;
       closeByHand();
     };
     window.addEventListener('keydown', close);

@@ -26,6 +26,7 @@ interface ComposerProps {
   readonly mentionOpen: boolean;
   readonly onMentionOpen: (open: boolean) => void;
   readonly onSchedule: () => void;
+  readonly onSend: () => void;
   /** From the beginning, except where that would open a keyboard on the screen. */
   readonly takesFocus: boolean;
   readonly notify: (text: string) => void;
@@ -33,7 +34,7 @@ interface ComposerProps {
 
 const longestText = 6_000;
 
-export function Composer({ composer, detail, runs, attaching, mentionOpen, onMentionOpen, onSchedule, takesFocus, notify }: ComposerProps) {
+export function Composer({ composer, detail, runs, attaching, mentionOpen, onMentionOpen, takesFocus, notify, ...page }: ComposerProps) {
   const translate = useTranslate();
   const state = useController(composer);
   const { draft, outgoing, sending, instructing } = state;
@@ -72,6 +73,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
 
   async function send() {
     if (!canSend) return;
+    page.onSend();
     // The next message may be begun before this one has arrived.
     focusField();
     if (agent) {
@@ -114,7 +116,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
 
   function selectAgent(chosen: PrivateAgent) {
     instruction.clearFault();
-    composer.selectAgent(chosen);
+    composer.selectAgent(chosen, [...memberNames, ...agentNames]);
     closeMentions();
   }
 
@@ -253,7 +255,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
             focusField();
           }}
           onFiles={attach}
-          onSchedule={() => isHeldBack() || onSchedule()}
+          onSchedule={() => isHeldBack() || page.onSchedule()}
           onSend={send}
         />
       </ComposerPane>
