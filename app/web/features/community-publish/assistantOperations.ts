@@ -136,7 +136,7 @@ export function assistantOperations(desk: PostDesk) {
         const { form, session } = getState();
         const { length } = form.mediaUrls;
         if (length + files.length > communityPostLimits.attachments) throw new Error('最多添加 9 个附件');
-        for (const file of files) checkCommunityAttachment(file);
+        checkEach(files);
         const waiting = [...files];
         const unsent = unsentFilesOf(session?.sessionId);
         const isSameUser = captureUser();
@@ -154,6 +154,17 @@ export function assistantOperations(desk: PostDesk) {
         return '附件已上传，请保存草稿。';
       }),
   };
+}
+
+/** Of several files that were picked together, its author has to know which one does not fit. */
+function checkEach(files: readonly File[]): void {
+  for (const file of files) {
+    try {
+      checkCommunityAttachment(file);
+    } catch (failure) {
+      throw new Error(unsentFilesText(failureText(failure, ''), [file]));
+    }
+  }
 }
 
 /** The same on a service that knows no turns: the post goes out with the request below it, and comes back as a suggestion. */

@@ -465,11 +465,11 @@ test('a better body is asked for what is on the screen, unless the assistant has
   });
 });
 
-test('one file that does not fit keeps all of them from being sent', async () => {
+test('one file that does not fit is named, and keeps all of them from being sent', async () => {
   const service = openService('正文');
   const desk = await openPost();
   await desk.upload([new File(['1'], '1.png'), new File(['1'], '说明.txt')]);
-  expect(desk.getState().error).toBe('当前不支持该附件格式，请选择图片或视频');
+  expect(desk.getState().error).toBe('说明.txt：当前不支持该附件格式，请选择图片或视频');
   desk.edit({ mediaUrls: Array.from({ length: 7 }, (_item, at) => `/f/${at}.png`) });
   await desk.upload(['1.png', '2.png', '3.png'].map((name) => new File(['1'], name)));
   expect([desk.getState().error, service.writes]).toEqual(['最多添加 9 个附件', []]);
