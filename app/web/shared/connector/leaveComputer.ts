@@ -52,8 +52,9 @@ export function leaveToNextUser(): () => void {
     const user = currentUserId();
     const known = agentOwners.read() ?? [];
     if (user && !known.includes(user)) agentOwners.write([...known, user]);
-    if (!user && !hasUserLeft()) return;
-    for (const former of known.filter((owner) => owner !== user)) {
+    const formers = known.filter((owner) => owner !== user);
+    if (formers.length === 0 || (!user && !hasUserLeft()) || !(await mayRunConnector())) return;
+    for (const former of formers) {
       if (await leaveComputer(former)) agentOwners.write((agentOwners.read() ?? []).filter((owner) => owner !== former));
     }
   };
@@ -65,4 +66,12 @@ export function leaveToNextUser(): () => void {
     stopWatching();
     clearInterval(timer);
   };
+}
+
+/** Without a Codex there is none all day long, and nothing to be asked of it. */
+async function mayRunConnector(): Promise<boolean> {
+  const info = await desktopBridge()
+    ?.getConnectorInfo?.()
+    .catch(() => undefined);
+  return !info?.ok || info.running;
 }

@@ -53,7 +53,9 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
   /** The members whom the user has chosen for this message: their agents may be called the same. */
   const [chosen, setChosen] = useState<readonly string[]>([]);
   if (text === '' && chosen.length > 0) setChosen([]);
-  const names = [...memberNames, ...runs.mentionAgents.map(({ displayName }) => displayName)];
+  // What was held back may be for an agent that is not connected yet. Once it is chosen, sending connects it.
+  const offeredAgents = refusal ? runs.agents : runs.mentionAgents;
+  const names = [...memberNames, ...offeredAgents.map(({ displayName }) => displayName)];
 
   const canChat = detail.canChat && !detail.readOnly;
   // A text does not wait for the file of the next message. An agent needs the picture that it is asked about.
@@ -199,7 +201,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
           <MentionList
             ref={mentions}
             detail={detail}
-            agents={runs.mentionAgents}
+            agents={offeredAgents}
             typed={typedMention(text) ?? ''}
             onAgent={selectAgent}
             onMember={(name) => {
