@@ -67,8 +67,18 @@ test('either side has a delivery judged by the platform, with all that the form 
   await ask.provider(`POST ${base}/${appointmentId}/confirm`);
   await ask.provider(`POST ${base}/${appointmentId}/deliver`, { deliveryNote: '评审记录', deliveryEvidence: {} });
   const words = { reason: '约'.repeat(1_000), remark: '说'.repeat(2_000) };
-  await ask.requester('POST dispute/create', { businessType: 'capability_appointment', appointmentId, ...words });
-  expect(await read(appointmentId)).toMatchObject({ disputeState: 'evidence_collecting' });
+  const { data } = await ask.requester('POST dispute/create', { businessType: 'capability_appointment', appointmentId, ...words });
+  const { disputeId } = data as { disputeId: bigint };
+  expect(await read(appointmentId)).toMatchObject({ disputeState: 'evidence_collecting', settlementStatus: 'locked' });
+
+  // The provider has their part before the other one arrives.
+  const { disputes, payments } = service.control;
+  disputes.seal(disputeId);
+  disputes.decide(disputeId, 10_000n, '少评审了两处。');
+  disputes.execute(disputeId);
+  expect(await read(appointmentId)).toMatchObject({ disputeState: 'finance_processing', paymentStatus: 2, settlementStatus: 'refunding' });
+  payments.refundArrives(orderId);
+  expect(await read(appointmentId)).toMatchObject({ status: 'partially_refunded', paymentStatus: 5, settlementStatus: 'settled' });
 });
 
 test('whoever asks people into the group is told whom nobody knows, and nobody is asked', async () => {
