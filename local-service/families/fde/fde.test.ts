@@ -179,6 +179,7 @@ test('nobody is paid out while a refund is under review', async () => {
   await step('customer', 'refunds', { points: 500, reason: '少一半', remainderSettlementAccepted: true });
   wait(10);
   expect([earned(), await releaseAt()]).toEqual([before, undefined]);
+  expect((await ask.provider('GET fde/settlements')).data).toMatchObject({ summary: { pendingReleasePoints: 0, heldPoints: 800 } });
   service.control.fde.decideRefund(id, false, '都做了');
   wait(1);
   expect([earned(), await releaseAt()]).toEqual([before, expect.any(String)]);
