@@ -34,7 +34,7 @@ export function appointmentRow(appointment: Appointment, { viewerId, side, now, 
   return {
     appointmentId: id,
     capabilityId: capability.id,
-    capabilityName: capability.snapshot.capabilityName,
+    capabilityName: order.about.title,
     servicePackageName: terms.packageName,
     viewerRole: side,
     requesterUserId: requesterId,
