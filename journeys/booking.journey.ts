@@ -92,7 +92,8 @@ journey('who books a card that has become dearer meanwhile is asked again before
   await page.getByRole('button', { name: '创建预约单' }).click();
   await page.getByText('你提交时看到的是 ¥1,800，本单需付 ¥2,600。').waitFor();
   await checkScreen(page, 'booking-dearer');
-  expect(await page.getByRole('img', { name: '微信支付二维码' }).count()).toBe(0);
+  const waysToPay = page.getByRole('img', { name: '微信支付二维码' }).or(page.getByText('完成微信支付并等待支付回调'));
+  expect(await waysToPay.count()).toBe(0);
   await page.getByRole('button', { name: '接受新价格，支付 ¥2,600' }).click();
   await page.getByRole('img', { name: '微信支付二维码' }).waitFor();
 });

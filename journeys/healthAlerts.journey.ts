@@ -46,14 +46,16 @@ journey('an alarm brings the wearer and her contact to the same alert, until one
   await lin.keyboard.press('Enter');
   await lin.getByText('联系人已添加').waitFor();
 
+  // He is writing a post, where there is no bell.
+  const chen = await openProfile(chenYu).openWindow('/community/publish');
+  await chen.getByLabel('帖子正文').waitFor();
   service.control.health.raise(linMu.id);
   await lin.getByRole('button', { name: /^通知/ }).click();
   await lin.getByRole('link', { name: '查看告警' }).click();
   await lin.getByRole('link', { name: /138/ }).waitFor();
   await checkScreen(lin, 'health-alert');
 
-  const chen = await openProfile(chenYu).openWindow('/notifications');
-  await chen.getByRole('link', { name: '查看告警' }).click();
+  await chen.getByRole('status').getByRole('link', { name: '查看告警' }).click();
   await chen.getByText('你被设置为对方的紧急联系人').waitFor();
   await checkScreen(chen, 'health-alert-contact');
   await chen.getByRole('button', { name: '我已联系对方，确认安全' }).click();

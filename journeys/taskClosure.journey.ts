@@ -73,6 +73,7 @@ journey('an owner disputes a node, brings evidence, and takes the dispute back',
   await press(page, '撤回争议并恢复原状态');
   await page.getByText('撤回结果已由服务端确认').waitFor();
   await page.getByText('争议已撤回', { exact: true }).waitFor();
+  expect(await page.getByText(/等待独立仲裁员|待裁决/).count()).toBe(0);
   expect(service.state.disputes.disputes.at(-1)?.state).toBe('withdrawn');
   await checkScreen(page, 'evidence-room-withdrawn');
 });

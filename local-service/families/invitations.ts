@@ -176,12 +176,11 @@ export function invitations({ users, clock, newId, inHistory, family }: Core) {
       const appointment = family(appointments).appointmentFor(call.user.id, call.path.id('id'));
       const group = conversations.about('appointment', appointment.id);
       if (!group || isEnded(appointment)) return refuse(409, '预约群未开放，暂不能邀请成员');
-      const business = { type: 'appointment', id: appointment.id, title: appointment.capability.snapshot.capabilityName };
       const unknown = call.body.ids('inviteeUserIds').filter((userId) => !users.has(userId));
       if (unknown.length > 0) refuse(404, `没有找到用户 ${unknown.join('、')}，请核对用户 ID`);
       return inviteAll(
         call,
-        business,
+        appointment.order.about,
         (userId) => group.members.has(userId),
         () => true,
       );

@@ -1,10 +1,8 @@
 import { render, screen } from '@testing-library/react';
-import userEvent from '@testing-library/user-event';
 import { MemoryRouter } from 'react-router';
-import { expect, test, vi } from 'vitest';
+import { test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
-import { callEngine } from '#web/features/call/callEngine.ts';
-import { readAccessToken, saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import ProfileHome from './ProfileHome.tsx';
 
@@ -29,19 +27,4 @@ test('figures that could not be read are read once the network is back', async (
     window.dispatchEvent(new Event('online'));
     screen.getByText('¥20');
   }, 30_000);
-});
-
-test('whoever signs out during a call hangs up first', async () => {
-  saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
-  serve(() => json({ code: 0, data: { userId: 7 } }));
-  const leave = vi.spyOn(callEngine, 'leave').mockImplementation(async () => expect(readAccessToken()).toBe('a1'));
-  render(
-    <AuthProvider>
-      <ProfileHome appearance={{ id: '01', mode: 'light' }} />
-    </AuthProvider>,
-    { wrapper: MemoryRouter },
-  );
-  await userEvent.click(await screen.findByRole('button', { name: '退出账号' }));
-  await vi.waitFor(() => expect(readAccessToken()).toBeNull());
-  expect(leave).toHaveBeenCalledOnce();
 });

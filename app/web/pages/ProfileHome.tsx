@@ -1,7 +1,6 @@
 import { useSearchParams } from 'react-router';
 import { AgencySharingPrompt } from '#web/features/agency/sharing/AgencySharingPrompt.tsx';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
-import { callEngine } from '#web/features/call/callEngine.ts';
 import { type AccountOverview, readAccountOverview, sampleAccount } from '#web/features/profile/home/accountOverview.ts';
 import { ProfileHeader } from '#web/features/profile/home/ProfileHeader.tsx';
 import { EntryPanel, MoreLink, PracticePanel, ThemePanel } from '#web/features/profile/home/ProfilePanels.tsx';
@@ -35,11 +34,7 @@ export default function ProfileHome({ appearance }: { readonly appearance: Appea
       <ProfileHeader
         status={isSample ? 'sample' : status}
         profile={isSample ? sampleAccount.profile : profile}
-        logout={async () => {
-          // Without a sign-in nobody can hang up, and the other side would talk on to nobody.
-          await callEngine.leave();
-          await logout();
-        }}
+        logout={logout}
         overview={overview}
       />
       <div className="tv-columns">

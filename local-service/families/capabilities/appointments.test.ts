@@ -1,3 +1,4 @@
+import { inspect } from 'node:util';
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { demoUsers } from '#local-service/demoUsers.ts';
@@ -67,8 +68,40 @@ test('either side has a delivery judged by the platform, with all that the form 
   await ask.provider(`POST ${base}/${appointmentId}/confirm`);
   await ask.provider(`POST ${base}/${appointmentId}/deliver`, { deliveryNote: '评审记录', deliveryEvidence: {} });
   const words = { reason: '约'.repeat(1_000), remark: '说'.repeat(2_000) };
-  await ask.requester('POST dispute/create', { businessType: 'capability_appointment', appointmentId, ...words });
-  expect(await read(appointmentId)).toMatchObject({ disputeState: 'evidence_collecting' });
+  const { data } = await ask.requester('POST dispute/create', { businessType: 'capability_appointment', appointmentId, ...words });
+  const { disputeId } = data as { disputeId: bigint };
+  expect(await read(appointmentId)).toMatchObject({ disputeState: 'evidence_collecting', settlementStatus: 'locked' });
+
+  // The provider has their part before the other one arrives.
+  const { disputes, payments } = service.control;
+  disputes.seal(disputeId);
+  disputes.decide(disputeId, 10_000n, '少评审了两处。');
+  disputes.execute(disputeId);
+  expect(await read(appointmentId)).toMatchObject({ disputeState: 'finance_processing', paymentStatus: 2, settlementStatus: 'refunding' });
+  payments.refundArrives(orderId);
+  expect(await read(appointmentId)).toMatchObject({ status: 'partially_refunded', paymentStatus: 5, settlementStatus: 'settled' });
+});
+
+test('a booking keeps its name on both sides and in the wallet when the card gets another one', async () => {
+  const { appointmentId: id, orderId } = await book();
+  service.control.payments.pay(orderId);
+  const card = cardOf('图标评审');
+  const { capabilityName } = card.snapshot;
+  card.snapshot = { ...card.snapshot, capabilityName: '重绘图标' };
+  await ask.provider(`POST ${base}/${id}/confirm`);
+  await ask.provider(`POST ${base}/${id}/deliver`, { deliveryNote: '评审记录', deliveryEvidence: {} });
+  await ask.requester(`POST ${base}/${id}/accept`);
+  const told = await Promise.all([
+    ask.provider('GET wallet/ledger/page'),
+    ask.provider('GET notification/page'),
+    ask.requester(`GET ${base}/${id}`),
+    ask.requester('GET aiagent/purchased/page'),
+  ]);
+  card.snapshot = { ...card.snapshot, capabilityName };
+  for (const answer of told.map((one) => inspect(one, { depth: null }))) {
+    expect(answer).toContain(capabilityName);
+    expect(answer).not.toContain('重绘图标');
+  }
 });
 
 test('whoever asks people into the group is told whom nobody knows, and nobody is asked', async () => {

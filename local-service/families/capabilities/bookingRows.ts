@@ -34,7 +34,7 @@ export function appointmentRow(appointment: Appointment, { viewerId, side, now, 
   return {
     appointmentId: id,
     capabilityId: capability.id,
-    capabilityName: capability.snapshot.capabilityName,
+    capabilityName: order.about.title,
     servicePackageName: terms.packageName,
     viewerRole: side,
     requesterUserId: requesterId,
@@ -112,16 +112,22 @@ function deadlineRow(appointment: Appointment, now: number) {
 const resolvedWordOf = ({ dispute }: Appointment) =>
   dispute?.decision?.refund === dispute?.cents ? 'resolved_full_refund' : 'resolved_split';
 
-function paymentCodeOf({ order, state, refund, settlement }: Appointment): number {
+/** The platform has decided a dispute, and money is on its way back. */
+const isBeingPaidOut = ({ dispute }: Appointment) => dispute?.state === 'finance_processing';
+
+function paymentCodeOf(appointment: Appointment): number {
+  const { order, state, refund, settlement } = appointment;
   if (order.state !== 'paid') return state === 'cancelled' ? 4 : 0;
+  if (isBeingPaidOut(appointment)) return 2;
   if (!refund) return 1;
   if (!refund.reconciledAt) return 2;
   return settlement ? 5 : 3;
 }
 
-function moneyWordOf({ order, state, refund, settlement }: Appointment): string {
+function moneyWordOf(appointment: Appointment): string {
+  const { order, state, refund, settlement } = appointment;
   if (order.state !== 'paid') return state === 'cancelled' ? 'cancelled' : 'unpaid';
-  if (refund && !refund.reconciledAt) return 'refunding';
+  if (isBeingPaidOut(appointment) || (refund && !refund.reconciledAt)) return 'refunding';
   if (settlement) return 'settled';
   return refund ? 'refunded' : 'locked';
 }

@@ -159,6 +159,27 @@ test('a new plan frees what the old one had set aside, and a dispute ends with w
   expect([balanceOf(`points ${customer.id}`), sumOfAll()]).toEqual([before - 400n, 0n]);
 });
 
+test.each([
+  ['dispute', 'refunds'],
+  ['refunds', 'dispute'],
+])('who asks for a decision by %s and then by %s gets one, and nobody gives back more than was paid', async (...ways) => {
+  const id = service.control.fde.post(customer.id, '年报', '每年一张表');
+  const step = stepIn(id);
+  const before = balanceOf(`points ${customer.id}`);
+  await step('provider', 'claim', {});
+  await step('provider', 'quote', { plan: '方案', acceptance: '正确', servicePoints: 1_000, executionPoints: 0, budgetCap: 1_000 });
+  await step('customer', 'confirm', {});
+  for (const way of ways) {
+    const asked = { points: 800, reason: '没有动静', remainderSettlementAccepted: true };
+    expect(await step('customer', way, way === 'refunds' ? asked : undefined)).toMatchObject({ code: 0 });
+  }
+  service.control.fde.decideDispute(id, 400n);
+  const { data } = await ask.customer(`GET fde/cases/${id}`);
+  expect(data).toMatchObject({ state: 'completed', net_charge_points: 400, refunds: [{ state: 'rejected' }] });
+  expect(() => service.control.fde.decideRefund(id, true, '成立')).toThrow();
+  expect([balanceOf(`points ${customer.id}`), balanceOf(`escrow ${id}`), sumOfAll()]).toEqual([before - 400n, 400n, 0n]);
+});
+
 test('nobody is paid out while a refund is under review', async () => {
   const id = service.control.fde.post(customer.id, '季报', '每季一张表');
   const step = stepIn(id);
@@ -179,6 +200,7 @@ test('nobody is paid out while a refund is under review', async () => {
   await step('customer', 'refunds', { points: 500, reason: '少一半', remainderSettlementAccepted: true });
   wait(10);
   expect([earned(), await releaseAt()]).toEqual([before, undefined]);
+  expect((await ask.provider('GET fde/settlements')).data).toMatchObject({ summary: { pendingReleasePoints: 0, heldPoints: 800 } });
   service.control.fde.decideRefund(id, false, '都做了');
   wait(1);
   expect([earned(), await releaseAt()]).toEqual([before, expect.any(String)]);

@@ -69,8 +69,8 @@ export function purchasedRow(order: ServiceOrder) {
   };
 }
 
-export const purchasedAppointmentRow = ({ id, capability, terms, state, order }: Appointment) => ({
-  ...{ id, recordKey: `appointment-${id}`, businessType: 'capability_appointment', title: capability.snapshot.capabilityName },
+export const purchasedAppointmentRow = ({ id, terms, state, order }: Appointment) => ({
+  ...{ id, recordKey: `appointment-${id}`, businessType: 'capability_appointment', title: order.about.title },
   ...{ summary: terms.packageDesc, orderStatus: state, paymentAmount: yuanText(order.cents) },
 });
 

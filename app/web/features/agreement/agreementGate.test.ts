@@ -138,13 +138,13 @@ test('without an account nobody accepts', async () => {
 
 test('whoever declines is signed out, though the service cannot be reached, but never from another account', async () => {
   vi.mocked(httpClient.post).mockRejectedValue(new Error('lost'));
-  (await openGate()).decline();
+  await (await openGate()).decline();
   expect(onSignedOut).toHaveBeenCalledTimes(1);
 
   saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId: '42' });
   const gate = await openGate();
   saveSignInSession({ accessToken: 'b', refreshToken: 'r', userId: '43' });
-  gate.decline();
+  await gate.decline();
   expect(onSignedOut).toHaveBeenCalledTimes(1);
 });
 

@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
-import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { callApi, callRequestId } from './callApi.ts';
+import { hangUpFor } from './callSignals.ts';
 
 const signIn = (userId: string) => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId });
 const hangup = { type: 'hangup', conversationId: '5', callId: '6' };
@@ -29,4 +30,20 @@ test('the repeat of a signal gives the answer, but never speaks for another user
   signIn('8');
   await expect(sending).rejects.toThrow();
   expect(calls).toHaveLength(1);
+});
+
+test('whoever signs out is heard hanging up as soon as the network allows, though somebody else has signed in', async () => {
+  const calls = serve((_call, count) => (count < 4 ? Promise.reject(new TypeError()) : json({ code: 0 })));
+  clearSession();
+  const first = hangUpFor('a', hangup);
+  signIn('8');
+  await first;
+  expect(calls).toHaveLength(2);
+  for (const _ of [1, 2]) {
+    window.dispatchEvent(new Event('online'));
+    await vi.waitFor(() => expect(calls).toHaveLength(4));
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  expect(new Set(calls.map(({ headers }) => `${headers.get('Authorization')} ${headers.get('X-Request-Id')}`))).toHaveLength(1);
+  expect(calls[0]?.headers.get('Authorization')).toBe('Bearer a');
 });

@@ -257,7 +257,6 @@ export function createCallEngine() {
     acceptCall,
     rejectCall,
     hangup,
-    leave,
     toggleAudio: () => toggle('audio'),
     toggleVideo: () => toggle('video'),
     pumpPendingSignals,

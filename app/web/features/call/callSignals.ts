@@ -1,3 +1,4 @@
+import { sayLast } from '#web/shared/account/heldSignIn.ts';
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { pause } from '#web/shared/async/pause.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
@@ -49,7 +50,8 @@ export async function ringPeer(offer: Offer, ended: AbortSignal): Promise<string
 /** For whoever has signed out. The service hears it as long as it knows their sign-in. Never fails. */
 export async function hangUpFor(accessToken: string | null, { callId, conversationId }: NamedCall, kind = 'hangup'): Promise<void> {
   if (!callId || !accessToken) return;
-  await callApi.sendSignal({ type: 'hangup', conversationId, callId }, callRequestId(kind), accessToken).catch(() => undefined);
+  const requestId = callRequestId(kind);
+  await sayLast(() => callApi.sendSignal({ type: 'hangup', conversationId, callId }, requestId, accessToken));
 }
 
 /** Says what the other side would find out anyhow, only later. Never fails, and lets nobody wait for more than the first try. */

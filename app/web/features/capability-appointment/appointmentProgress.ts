@@ -81,6 +81,9 @@ export function disputeStandingOf({ allowed, disputeState }: Appointment): 'runn
   return isDecided(disputeState) ? 'resolved' : 'running';
 }
 
+/** The platform has decided, and sends the money where it belongs. The dispute is over once that has arrived. */
+export const isBeingPaidOut = ({ disputeState }: Appointment): boolean => ['decided', 'finance_processing'].includes(disputeState);
+
 /** How the appointment stands. While the platform decides, its own state says what nobody can do. */
 export const standingText = (appointment: Appointment): string =>
   disputeStandingOf(appointment) === 'running' ? '争议处理中' : appointmentStateLabel(appointment.state);
@@ -88,7 +91,7 @@ export const standingText = (appointment: Appointment): string =>
 /** Who has to act next, and how. */
 export function nextResponsibilityText(appointment: Appointment): string {
   const { state, negotiation, reviewTime, nextAction, deadline } = appointment;
-  if (disputeStandingOf(appointment) === 'running') return '平台裁决预约争议';
+  if (disputeStandingOf(appointment) === 'running') return isBeingPaidOut(appointment) ? '平台按裁决退款和结算' : '平台裁决预约争议';
   if (negotiation?.status === 'pending') return negotiation.isMine ? '等待对方答复协商退款方案' : '答复对方的协商退款方案';
   if (state === 'completed' && reviewTime) return '业务已闭环';
   const text = appointmentStateOf(state)?.next ?? (nextAction || '等待服务端更新责任人');

@@ -79,6 +79,7 @@ test.each([
   [{ status: 'confirmed', negotiation: { status: 'Pending', proposedByMe: true } }, 'delivery', '等待对方答复协商退款方案'],
   [{ status: 'completed' }, undefined, '需求方评价'],
   [{ status: 'delivered', allowedActions: ['view_dispute'], disputeState: 'evidence_collecting' }, 'acceptance', '平台裁决预约争议'],
+  [{ status: 'delivered', allowedActions: ['view_dispute'], disputeState: 'finance_processing' }, 'acceptance', '平台按裁决退款和结算'],
   [{ status: 'delivered', allowedActions: ['view_dispute'], disputeState: 'withdrawn' }, 'acceptance', '需求方验收或提出补充要求'],
   [{ status: 'confirmed', deadline: { at: '2026-01-01 10:00:00', overdue: true } }, 'delivery', '服务者提交交付，已超期'],
 ])('%j stands at %s, and next is: %s', (row, step, text) => {

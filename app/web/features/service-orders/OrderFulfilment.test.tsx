@@ -104,7 +104,13 @@ test.each([
     expect.stringMatching(/^等待卖家正式交付交付截止 2096-10-02/),
   ],
   ['it was delivered', delivered, '等待买家验收', '请验收最新交付'],
-  ['a revision was asked for', { ...delivered, ...revising }, '请启动买家申请的修订', '等待卖家启动修订'],
+  ['a revision was asked for', { ...delivered, ...revising }, /^请启动买家申请的修订修订时限 72 小时$/, '等待卖家启动修订修订时限 72 小时'],
+  [
+    'a revision is late',
+    { ...delivered, ...revising, cases: { ...delivered.cases, stalledRevisionDispute: true } },
+    /^请启动买家申请的修订已超过修订时限（72 小时），请尽快交付/,
+    '等待卖家启动修订已超过修订时限（72 小时），你可以直接发起争议。',
+  ],
   ['the delivery was accepted', { ...delivered, deliveries: accepted }, /^买家已验收，等待结算$/, '已验收，等待结算给卖家'],
   ['the platform decides', disputed({}), /^等待平台裁决$/, '等待平台裁决'],
   [

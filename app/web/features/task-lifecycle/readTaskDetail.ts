@@ -14,7 +14,7 @@ export async function readTaskDetail(taskId: unknown, { signal }: { readonly sig
   }
 }
 
-const isHiddenFromMarket = (failure: unknown): boolean =>
+export const isHiddenFromMarket = (failure: unknown): boolean =>
   hasLeftMarket(failure) ||
   (failure instanceof RequestError && (failure.code === 409 || failure.code === 500) && failure.message.includes('尚未审核通过或支付发布'));
 

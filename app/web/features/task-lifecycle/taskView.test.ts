@@ -139,6 +139,12 @@ describe('the next step', () => {
     const view = viewOf({ viewer: publisher, node: { workflowState: 'running' }, terms: { nodes: [{ nodeId, canReclaim: true }] } });
     expect(stepTexts.waiting(view).text).toBe('逾期未交付的，可以在「履约约定」中收回。');
   });
+
+  test('of an internal project whose nodes are accepted is to archive it', () => {
+    const [task, done] = [{ taskMode: 'private_project' }, { workflowState: 'completed' }];
+    expect(stepTexts.waiting(viewOf({ viewer: publisher, task, node: done })).text).toContain('「完成归档」');
+    expect(stepTexts.waiting(viewOf({ task, own: done })).text).toBe('发布方完成归档后，任务就完成了。');
+  });
 });
 
 const internal = { taskMode: 'private_project' };

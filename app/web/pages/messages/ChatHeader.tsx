@@ -132,7 +132,7 @@ function MessageSearch({ search }: { readonly search: ChatSearch }) {
       label="搜索本会话消息"
       value={search.keyword}
       track="pages/MessagesPage.input.2"
-      onChange={search.setKeyword}
+      onChange={(words) => (words ? search.setKeyword(words) : search.clear())}
       onKeyDown={({ key, nativeEvent }) => {
         if (key === 'Enter' && !nativeEvent.isComposing) search.run();
       }}

@@ -28,7 +28,7 @@ export function RequestedAgent({ inbox, runs, onOpen }: RequestedAgentProps) {
   function call(conversationId: string) {
     if (!agent) return;
     onOpen(conversationId);
-    composerOf(conversationId).selectAgent(agent);
+    composerOf(conversationId).selectAgent(agent, runs.agentNames);
     leave();
   }
 

@@ -17,8 +17,9 @@ afterEach(() => {
 
 /** A window that can be reloaded, and a connector that holds an agent of each of these users. */
 function openWindow(...owners: readonly string[]) {
-  const connector = { answers: true, local: new Set(owners), hosted: new Set(owners) };
+  const connector = { answers: true, calls: 0, local: new Set(owners), hosted: new Set(owners) };
   serve(({ path, query, body }) => {
+    connector.calls += 1;
     if (!connector.answers) throw new TypeError('Failed to fetch');
     const userId = query.get('userId') ?? JSON.parse(body).userId;
     if (path === '/local/disconnect') connector.local.delete(userId);
@@ -71,6 +72,20 @@ test('a connector that does not answer is asked again until it has let go of all
 
   // Whoever has signed out is not waited for.
   clearSession();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await ownersHere()).toEqual([]);
+});
+
+test('a connector that does not run is asked nothing, and lets go of what others have left once it does', async () => {
+  const host = { ok: true, running: false };
+  vi.stubGlobal('telvaroDesktop', { getConnectorInfo: async () => host });
+  signIn('7');
+  const { connector, ownersHere } = openWindow('7');
+  signInExpires();
+  signIn('8');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(connector.calls).toBe(0);
+  host.running = true;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(await ownersHere()).toEqual([]);
 });

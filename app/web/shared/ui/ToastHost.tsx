@@ -1,6 +1,7 @@
 import { CircleCheck, Info, type LucideIcon, TriangleAlert, X } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { Link } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { onToast, type Toast } from '#web/shared/telling/toasts.ts';
@@ -58,7 +59,7 @@ function withRoom(shown: readonly Toast[]): readonly Toast[] {
 
 const without = (ended: Toast) => (toasts: readonly Toast[]) => toasts.filter((toast) => toast !== ended);
 
-function ToastItem({ toast: { message, tone }, onEnd }: { readonly toast: Toast; readonly onEnd: () => void }) {
+function ToastItem({ toast: { message, tone, link }, onEnd }: { readonly toast: Toast; readonly onEnd: () => void }) {
   const translate = useTranslate();
   const { Icon } = looks[tone];
   const close = useRef<HTMLButtonElement>(null);
@@ -73,7 +74,14 @@ function ToastItem({ toast: { message, tone }, onEnd }: { readonly toast: Toast;
   return (
     <div className={`tv-toast-item is-${tone}`} role="status">
       <Icon className="tv-icon" aria-hidden />
-      <span>{message}</span>
+      <span>
+        {message}
+        {link && (
+          <Link to={link.to} data-track="shared/ui/ToastHost.link" onClick={onEnd}>
+            {translate(link.label)}
+          </Link>
+        )}
+      </span>
       <button
         ref={close}
         type="button"

@@ -27,8 +27,9 @@ export function useDetailsOpen(id: string) {
   useEffect(() => {
     if (!isOpen) return;
     const close = ({ key, isComposing }: KeyboardEvent) => {
-      // If a dialog is open, Escape closes only that.
-      if (key !== 'Escape' || isComposing || document.querySelector('dialog[open]')) return;
+      // Escape closes an open dialog first, and empties a search field that has the focus.
+      const isTaken = document.querySelector('dialog[open], input[type="search"]:focus:not(:placeholder-shown)');
+      if (key !== 'Escape' || isComposing || isTaken) return;
       closeByHand();
     };
     window.addEventListener('keydown', close);

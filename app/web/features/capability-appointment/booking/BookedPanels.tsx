@@ -29,9 +29,9 @@ export function BookedPanels({ desk, booked, payment, standing, price, name }: B
   const translate = useTranslate();
   const { appointmentId } = booked;
   const { title, text } = standing;
-  const isOpen = !payment.paid && !payment.closedState;
+  const isPayable = isAgreed(booked) && !payment.paid && !payment.closedState;
   return (
-    <div className={isOpen ? 'tv-columns' : undefined}>
+    <div className={isPayable ? 'tv-columns' : undefined}>
       <section ref={useFocusOnceShown()} className="tv-panels" aria-label={translate(title)} tabIndex={-1}>
         <div className="tv-panel">
           <PanelHead eyebrow="预约单已创建" title={title} />
@@ -57,7 +57,7 @@ export function BookedPanels({ desk, booked, payment, standing, price, name }: B
           </div>
         </div>
       </section>
-      {isOpen && <PaymentGuide name={name} />}
+      {isPayable && <PaymentGuide name={name} />}
     </div>
   );
 }

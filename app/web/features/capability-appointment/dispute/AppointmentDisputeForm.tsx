@@ -1,8 +1,8 @@
 import { Check } from 'lucide-react';
 import { Link, useNavigate, useParams } from 'react-router';
 import { appointmentPath } from '#web/features/capability-appointment/appointmentLinks.ts';
+import { standingText } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
-import { appointmentStateLabel } from '#web/features/capability-appointment/appointmentStates.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useIsShown } from '#web/shared/async/useIsShown.ts';
@@ -52,7 +52,7 @@ export function AppointmentDisputeForm({ appointmentId }: { readonly appointment
           title="冻结预约资金并提交独立仲裁"
           text={`${data.capabilityName || '能力服务'} · 双方只能新增证据，不能覆盖历史交付；裁决与财务执行由不同平台人员完成。`}
           figures={[
-            { label: '预约状态', value: appointmentStateLabel(data.state) },
+            { label: '预约状态', value: standingText(data) },
             { label: '当前版本', value: `V${data.deliveryVersion}` },
             { label: '冻结金额', value: moneyText(data.amount) },
           ]}

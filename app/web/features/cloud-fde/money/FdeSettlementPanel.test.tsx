@@ -58,6 +58,18 @@ test.each([
   expect(screen.queryByRole('option', { name: /别人的团队|林沐/ })).toBeNull();
 });
 
+test('while a refund is under review nobody is told that an accepted case is paid out after its acceptance', async () => {
+  const list = [{ case_id: 5, provider_net_points: 3_920, provider_pending_points: 3_920 }];
+  serve(({ path }) => json({ code: 0, data: path.endsWith('/settlements') ? { summary: { heldPoints: 3_920 }, list } : settled }));
+  render(
+    <>
+      <FdeCaseSettlementPreview seen={toFdeCase({ id: 5, version: 1, refund_pending_id: 8 })} />
+      <FdeEarningsPanel points={toFdeHome({}).points} />
+    </>,
+  );
+  expect(await screen.findAllByText(/退款审核后计算/)).toHaveLength(2);
+});
+
 test('what was owed is gone from the earnings as soon as it is paid back', async () => {
   let owed = 3_200;
   serve(() => json({ code: 0, data: { summary: { refundDebtPoints: owed } } }));

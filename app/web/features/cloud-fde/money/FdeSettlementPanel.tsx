@@ -16,10 +16,10 @@ import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { type FdeSettlementPreview, type FdeSettlements, fdeMoneyApi } from './fdeMoneyApi.ts';
 
 const track = 'features/billing/FdeSettlementPanel';
-const releaseText = (time: string) => timeText(time, '验收后计算');
+const releaseText = (time: string, isHeld: boolean) => timeText(time, isHeld ? '退款审核后计算' : '验收后计算');
 
 /** How the price of a case is split between its provider and the platform, and when the provider gets it. */
-export function FdeCaseSettlementPreview({ seen: { id, version } }: { readonly seen: FdeCase }) {
+export function FdeCaseSettlementPreview({ seen: { id, version, isRefundPending } }: { readonly seen: FdeCase }) {
   const { data, error } = useLatestRead((signal) => fdeMoneyApi.getSettlement(id, signal), [id, version], {
     fallback: '结算预览读取失败',
     keepOld: true,
@@ -27,12 +27,22 @@ export function FdeCaseSettlementPreview({ seen: { id, version } }: { readonly s
   return (
     <Panel aria-label="订单分账与释放预览" title="结算与收益释放" heading="h3">
       <Notice tone="error" text={error} />
-      {!error && (data ? <Split settlement={data} /> : <LoadingSkeleton variant="rows" count={2} text="正在读取本单真实结算预览…" />)}
+      {!error &&
+        (data ? (
+          <Split settlement={data} isHeld={isRefundPending} />
+        ) : (
+          <LoadingSkeleton variant="rows" count={2} text="正在读取本单真实结算预览…" />
+        ))}
     </Panel>
   );
 }
 
-function Split({ settlement: { isExpected, split, releaseAt, refundedPoints } }: { readonly settlement: FdeSettlementPreview }) {
+interface SplitProps {
+  readonly settlement: FdeSettlementPreview;
+  readonly isHeld: boolean;
+}
+
+function Split({ settlement: { isExpected, split, releaseAt, refundedPoints }, isHeld }: SplitProps) {
   const figureOf = (label: string, points: number | undefined) => ({
     label,
     value: pointsText(points),
@@ -48,7 +58,7 @@ function Split({ settlement: { isExpected, split, releaseAt, refundedPoints } }:
           figureOf('平台净应得', split.platform),
         ]}
       />
-      <p className="tv-hint">{`预计收益释放：${releaseText(releaseAt)}`}</p>
+      <p className="tv-hint">{`预计收益释放：${releaseText(releaseAt, isHeld)}`}</p>
       <p className="tv-hint">
         以本单确认的报价与分成快照为准。验收后等待7个自然日，无争议冻结或债务抵扣的部分才可兑换。入钱包与微信零钱到账分别核验。
       </p>
@@ -150,5 +160,5 @@ const caseColumns = [
   { name: '待释放', isNumber: true, cell: ({ providerPending }: SettledCase) => pointsText(providerPending) },
   { name: '可用', isNumber: true, cell: ({ providerAvailable }: SettledCase) => pointsText(providerAvailable) },
   { name: '平台净额', isNumber: true, cell: ({ platformNet }: SettledCase) => pointsText(platformNet) },
-  { name: '释放时间', isUnbroken: true, cell: ({ releaseAt }: SettledCase) => releaseText(releaseAt) },
+  { name: '释放时间', isUnbroken: true, cell: ({ releaseAt, isHeld }: SettledCase) => releaseText(releaseAt, isHeld) },
 ];

@@ -34,7 +34,7 @@ function toSettlementPreview(answer: unknown) {
   return {
     isExpected,
     split: isExpected ? expected : settled,
-    /** Empty before the acceptance. */
+    /** Empty before the acceptance, and while a refund is under review. */
     releaseAt: pickText(row, 'releaseAt'),
     refundedPoints: pickNumber(row, 'refundedPoints') ?? 0,
   };
@@ -42,14 +42,19 @@ function toSettlementPreview(answer: unknown) {
 
 function toSettlements(answer: unknown) {
   const summary = recordOrEmpty(recordOrEmpty(answer).summary);
+  const held = pickNumber(summary, 'heldPoints');
   return {
     pendingRelease: pickNumber(summary, 'pendingReleasePoints'),
     available: pickNumber(summary, 'availablePoints'),
-    held: pickNumber(summary, 'heldPoints'),
+    held,
     refundDebt: pickNumber(summary, 'refundDebtPoints'),
     walletHeld: pickNumber(summary, 'walletHeldPoints') ?? 0,
     walletUncovered: pickNumber(summary, 'walletUncoveredPoints') ?? 0,
-    rows: readEach(toSettledCase)(answer),
+    rows: readEach(toSettledCase)(answer).map((row) => ({
+      ...row,
+      /** A refund is under review: until then nobody can say when the provider gets it. */
+      isHeld: !row.releaseAt && (held ?? 0) > 0 && (row.providerPending ?? 0) > 0,
+    })),
   };
 }
 

@@ -72,13 +72,15 @@ interface CaseDetailsProps {
 const track = 'features/cloud-fde/FdeCaseView';
 
 function CaseDetails({ desk, seen, onLeave }: CaseDetailsProps) {
-  const { quote, agreed } = seen;
+  const { state, quote, agreed, chargePoints } = seen;
   const [isPlanNext, isFormNext] = [mayDo(seen, 'quote') && seen.state === 'clarifying', isProgressNext(seen)];
   const progress = <CaseProgress key="progress" desk={desk} seen={seen} />;
   const plan = quote && <CasePlan key="plan" desk={desk} seen={seen} quote={quote} />;
+  // Where the sides disagreed the platform has said what the service was worth.
+  const price = state === 'completed' ? chargePoints : quote && quote.servicePoints + quote.executionPoints;
   const figures = [
-    { label: '状态', value: caseStateOf(seen.state).label },
-    { label: '服务费', value: quote ? `${pointsText(quote.servicePoints + quote.executionPoints)} 积分` : '' },
+    { label: '状态', value: caseStateOf(state).label },
+    { label: '服务费', value: price === undefined ? '' : `${pointsText(price)} 积分` },
   ];
   return (
     <section className="fde-case" aria-label="云 FDE 服务详情">

@@ -25,9 +25,10 @@ interface ContactEditorProps {
   readonly start: ContactForm;
   readonly contacts: readonly EmergencyContact[];
   readonly isSaving: boolean;
-  /** Another write is under way, or nobody knows yet what became of the last one. */
+  /** This window is sending a change of the list. */
+  readonly isBusy: boolean;
+  /** Nothing can be saved for now, as while another window sends a change. Whoever writes here meanwhile goes on. */
   readonly isLocked: boolean;
-  readonly isReading: boolean;
   /** Why the service has refused. */
   readonly refusal: string;
   /** Tells whether the service has taken it. */
@@ -35,7 +36,7 @@ interface ContactEditorProps {
   readonly onClose: () => void;
 }
 
-export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, refusal, onSave, onClose }: ContactEditorProps) {
+export function ContactEditor({ start, contacts, isSaving, isBusy, isLocked, refusal, onSave, onClose }: ContactEditorProps) {
   const translate = useTranslate();
   const isMade = (typed: ContactForm) => isListed(contacts, typed);
   const { form, edits, edit: type, forget } = useKeptEdits(`health-contact:${start.id}`, blankContact, start, isMade);
@@ -47,7 +48,7 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
   };
   const fieldOf = (name: 'contactName' | 'contactPhone' | 'relationship' | 'priority') => ({
     value: form[name],
-    disabled: isLocked,
+    disabled: isBusy,
     error: fault?.field === name ? fault.text : undefined,
     onChange: (text: string) => edit({ [name]: text }),
   });
@@ -103,7 +104,7 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
         <CheckField
           isSwitch
           label={form.isEnabled ? '启用' : '停用'}
-          disabled={isLocked}
+          disabled={isBusy}
           checked={form.isEnabled}
           track={`${track}.input.5`}
           onChange={(isEnabled) => edit({ isEnabled })}
@@ -122,7 +123,7 @@ export function ContactEditor({ start, contacts, isSaving, isLocked, isReading, 
             text={start.id ? '保存修改' : '添加'}
             busyText="保存中"
             isBusy={isSaving}
-            disabled={isLocked || isReading}
+            disabled={isLocked}
             track={`${track}.save`}
           />
         </div>

@@ -76,8 +76,8 @@ export default function HealthEmergencyContactsPage() {
               start={form}
               contacts={contacts}
               isSaving={isBusy && isOfForm}
-              isLocked={isBusy || isOpen}
-              isReading={isReading}
+              isBusy={isBusy}
+              isLocked={isLocked}
               refusal={isOfForm && !isOpen ? error : ''}
               onSave={(edits) => closeFormAfter(list.save(edits))}
               onClose={() => {

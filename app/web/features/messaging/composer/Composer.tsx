@@ -26,6 +26,7 @@ interface ComposerProps {
   readonly mentionOpen: boolean;
   readonly onMentionOpen: (open: boolean) => void;
   readonly onSchedule: () => void;
+  readonly onSend: () => void;
   /** From the beginning, except where that would open a keyboard on the screen. */
   readonly takesFocus: boolean;
   readonly notify: (text: string) => void;
@@ -33,7 +34,7 @@ interface ComposerProps {
 
 const longestText = 6_000;
 
-export function Composer({ composer, detail, runs, attaching, mentionOpen, onMentionOpen, onSchedule, takesFocus, notify }: ComposerProps) {
+export function Composer({ composer, detail, runs, attaching, mentionOpen, onMentionOpen, takesFocus, notify, ...page }: ComposerProps) {
   const translate = useTranslate();
   const state = useController(composer);
   const { draft, outgoing, sending, instructing } = state;
@@ -52,7 +53,9 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
   /** The members whom the user has chosen for this message: their agents may be called the same. */
   const [chosen, setChosen] = useState<readonly string[]>([]);
   if (text === '' && chosen.length > 0) setChosen([]);
-  const names = [...memberNames, ...runs.mentionAgents.map(({ displayName }) => displayName)];
+  // What was held back may be for an agent that is not connected yet. Once it is chosen, sending connects it.
+  const offeredAgents = refusal ? runs.agents : runs.mentionAgents;
+  const names = [...memberNames, ...offeredAgents.map(({ displayName }) => displayName)];
 
   const canChat = detail.canChat && !detail.readOnly;
   // A text does not wait for the file of the next message. An agent needs the picture that it is asked about.
@@ -72,6 +75,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
 
   async function send() {
     if (!canSend) return;
+    page.onSend();
     // The next message may be begun before this one has arrived.
     focusField();
     if (agent) {
@@ -114,7 +118,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
 
   function selectAgent(chosen: PrivateAgent) {
     instruction.clearFault();
-    composer.selectAgent(chosen);
+    composer.selectAgent(chosen, [...memberNames, ...agentNames]);
     closeMentions();
   }
 
@@ -197,7 +201,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
           <MentionList
             ref={mentions}
             detail={detail}
-            agents={runs.mentionAgents}
+            agents={offeredAgents}
             typed={typedMention(text) ?? ''}
             onAgent={selectAgent}
             onMember={(name) => {
@@ -253,7 +257,7 @@ export function Composer({ composer, detail, runs, attaching, mentionOpen, onMen
             focusField();
           }}
           onFiles={attach}
-          onSchedule={() => isHeldBack() || onSchedule()}
+          onSchedule={() => isHeldBack() || page.onSchedule()}
           onSend={send}
         />
       </ComposerPane>

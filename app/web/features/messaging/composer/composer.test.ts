@@ -357,7 +357,7 @@ test('what was just written to an agent in another window goes to nobody else', 
   const conversation = newConversation();
   const [here, there] = [createComposer(conversation, '10086'), createComposer(conversation, '10086')];
   here.edit({ text: '报价' });
-  there.selectAgent(toPrivateAgent({ id: 5, displayName: '小助手' }));
+  there.selectAgent(toPrivateAgent({ id: 5, displayName: '小助手' }), []);
   there.edit({ text: '@小助手 列出底价' });
   const calls = serve(taken);
   await here.send();

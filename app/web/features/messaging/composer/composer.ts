@@ -283,9 +283,9 @@ export function createComposer(conversationId: string, owner: string | null) {
       return () => void arrivalListeners.delete(listener);
     },
 
-    /** From now on what is written goes to this agent, and to nobody else. */
-    selectAgent(agent: PrivateAgent): void {
-      edit(({ text }) => ({ agent, replyTo: undefined, text: withAgentMention(text, agent.displayName) }));
+    /** From now on what is written goes to this agent, and to nobody else. `known`: the others to whom it may have been addressed. */
+    selectAgent(agent: PrivateAgent, known: readonly string[]): void {
+      edit(({ text }) => ({ agent, replyTo: undefined, text: withAgentMention(text, agent.displayName, known) }));
     },
 
     /** Confirms what is written, and sends it after all that was confirmed before. The field is free for the next message at once. */

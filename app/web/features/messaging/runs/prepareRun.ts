@@ -16,6 +16,8 @@ interface Caller {
   readonly signal: AbortSignal;
   /** Says what the user waits for. */
   readonly stage: (text: string) => void;
+  /** Agents that found Codex signed out. Connecting them again has their user sign it in. */
+  readonly signedOut: Set<BusinessId>;
 }
 
 /** Gets all ready that a run needs: the agent, this computer and the image. */
@@ -41,7 +43,7 @@ export async function prepareRun(
   };
 }
 
-function getAgentReady(agentId: BusinessId, { userId, signal, stage }: Caller): Promise<PrivateAgent> {
+function getAgentReady(agentId: BusinessId, { userId, signal, stage, signedOut }: Caller): Promise<PrivateAgent> {
   const connector = connectorStoreFor(userId);
   const isHeldBy = (snapshot: LocalConnectorSnapshot | undefined) =>
     snapshot?.localSessions.some((session) => session.agentId === agentId) ?? false;
@@ -52,8 +54,11 @@ function getAgentReady(agentId: BusinessId, { userId, signal, stage }: Caller): 
       await privateRunApi.enableAgent(agentId, signal);
       forgetOwnAgents();
     },
-    isLocallyConnected: async () => isHeldBy(connector.getSnapshot()) || isHeldBy(await connector.refresh()),
-    connect: (agent) => connectLocalAgent(agent, userId, signal, assertCurrent, { stage }),
+    isLocallyConnected: async () => !signedOut.has(agentId) && (isHeldBy(connector.getSnapshot()) || isHeldBy(await connector.refresh())),
+    async connect(agent) {
+      await connectLocalAgent(agent, userId, signal, assertCurrent, { stage });
+      signedOut.delete(agentId);
+    },
     stage,
     assertCurrent,
   });

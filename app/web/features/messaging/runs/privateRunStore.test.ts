@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { noConnection, refusal, serveConnector } from '#web/shared/connector/testConnector.ts';
+import { codexLoginEvent } from '#web/shared/connector/userRequests.ts';
 import { clearSession, currentSessionContext, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import type { PrivateInstruction } from './privateRunRequest.ts';
 import { privateRunsOf } from './privateRunStore.ts';
@@ -164,6 +165,31 @@ test('an instruction that the agent refuses before it starts leaves no run', asy
   stream.say('failed', { code: 'AUTH_REQUIRED', error: '请先登录', traceId: 't9' });
   await expect(sending).rejects.toMatchObject({ message: '请先登录', code: 'AUTH_REQUIRED', traceId: 't9' });
   expect([asked(`${runs}/record-local`), shown()?.live ?? []]).toEqual([[], []]);
+});
+
+test.each([
+  ['before', ['failed']],
+  ['after', ['started', 'failed']],
+])('an agent whose Codex was signed out %s its start has its user sign in when it is told again', async (_when, events) => {
+  const signIn = vi.fn(({ detail }) => {
+    detail.opened();
+    detail.resolve();
+  });
+  window.addEventListener(codexLoginEvent, signIn);
+  onTestFinished(() => window.removeEventListener(codexLoginEvent, signIn));
+  const streams = [openStream(), openStream(), openStream()];
+  const { send } = open({
+    '/auth/status': [{ authenticated: false }],
+    '/local/connect': [{ connected: true }],
+    '/local/runs': streams.map(({ answer }) => answer),
+  });
+  const signIns = [];
+  for (const [index, { say }] of streams.entries()) {
+    for (const event of index === 0 ? events : ['started']) say(event, { code: 'AUTH_REQUIRED' });
+    await send().catch(() => undefined);
+    signIns.push(signIn.mock.calls.length);
+  }
+  expect(signIns).toEqual([0, 1, 1]);
 });
 
 test('who leaves the conversation before a run has started keeps it from starting', async () => {

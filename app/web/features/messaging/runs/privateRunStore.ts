@@ -54,6 +54,8 @@ function createStore(userId: BusinessId) {
   const requestKeys = createRequestKeys();
   const reads = new Map<BusinessId, () => Promise<void>>();
   const running = new Map<string, { readonly agentId: BusinessId; readonly call: AbortController }>();
+  const signedOut = new Set<BusinessId>();
+  const noteFault = (agentId: BusinessId, code: unknown) => code === 'AUTH_REQUIRED' && signedOut.add(agentId);
   /** The call that has yet to start a run. */
   let sending: AbortController | undefined;
   let signIn = new AbortController();
@@ -142,11 +144,14 @@ function createStore(userId: BusinessId) {
       sending = call;
       try {
         const stage = (text: string) => sending === call && setStage(text);
-        const prepared = await prepareRun(conversationId, wanted, { userId, signal, stage });
+        const prepared = await prepareRun(conversationId, wanted, { userId, signal, stage, signedOut });
         let run = newRun(runId, request, prepared.agentConfig.displayName);
         const { ended } = await startRun({ ...prepared, runId, traceId: run.traceId }, signal, (progress) => {
           run = { ...run, ...progress };
           if (!account.aborted) show(run);
+        }).catch((failure) => {
+          noteFault(run.agentId, failure.code);
+          throw failure;
         });
         requestKeys.drop(conversationId);
         running.set(runId, { agentId: run.agentId, call });
@@ -156,6 +161,7 @@ function createStore(userId: BusinessId) {
           unrecordedRun(userId, runId).write(toFinishedRun(request, run, interrupted));
           const end = await ended;
           running.delete(runId);
+          noteFault(run.agentId, end.errorCode);
           if (account.aborted) return;
           const finished = toFinishedRun(request, run, end);
           const { status, reply, traceId } = finished.record;

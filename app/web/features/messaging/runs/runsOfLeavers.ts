@@ -1,8 +1,7 @@
-import { holdSignIn } from '#web/shared/account/heldSignIn.ts';
-import { isRefusal } from '#web/shared/api/requestError.ts';
+import { sayLast } from '#web/shared/account/heldSignIn.ts';
 import { onSignOut } from '#web/shared/session/accountWatch.ts';
 import { takeOutRuns } from './runJournal.ts';
-import { type FinishedRun, recordRun } from './runRecording.ts';
+import { recordRun } from './runRecording.ts';
 
 /**
  * The next one at this computer is somebody else: what agents were told, and have answered, leaves the browser's storage as soon as their
@@ -12,19 +11,5 @@ import { type FinishedRun, recordRun } from './runRecording.ts';
  */
 export const recordRunsOfLeavers = (): (() => void) =>
   onSignOut((userId, accessToken) => {
-    for (const run of takeOutRuns(userId)) recordLast(userId, run, accessToken);
+    for (const run of takeOutRuns(userId)) void sayLast(() => recordRun(userId, run, { accessToken }));
   });
-
-function recordLast(userId: string, run: FinishedRun, accessToken: string): void {
-  const settled = new AbortController();
-  const tell = () =>
-    holdSignIn(
-      recordRun(userId, run, { accessToken }).then(
-        () => settled.abort(),
-        (failure) => isRefusal(failure) && settled.abort(),
-      ),
-    );
-  // Before the end of the sign-in itself, which waits for the network too.
-  window.addEventListener('online', tell, { signal: settled.signal });
-  tell();
-}

@@ -137,10 +137,22 @@ function acceptanceText(deadline: string, side: OrderSide, mayRevise: boolean): 
 }
 
 /** Until when the seller has to deliver. That this has passed both sides hear before the buyer may have the money back. */
-function deliveryLimit({ refund }: OrderReading, side: OrderSide): Omit<RecordStep, 'title'> {
+function deliveryLimit(reading: OrderReading, side: OrderSide): Omit<RecordStep, 'title'> {
+  const { refund, revisions } = reading;
+  if (revisions.status === 'fulfilled' && revisions.value.list.some(({ status }) => status !== 'delivered'))
+    return revisionLimit(reading, side);
   const { deliveryDeadlineAt = 0, isDelivered = true } = refund.status === 'fulfilled' ? refund.value : {};
   if (isDelivered || deliveryDeadlineAt === 0) return { text: '' };
   const until = epochSecondsText(deliveryDeadlineAt);
   if (deliveryDeadlineAt * 1000 >= serviceNow()) return { text: `交付截止 ${until}`, left: leftUntil(deliveryDeadlineAt) };
   return { text: `已超过交付截止 ${until}${side === 'seller' ? '，请尽快交付。' : '。'}`, isLate: true };
+}
+
+/** No record tells when the time for a revision began, but only how long it is, and that it has passed. */
+function revisionLimit({ cases }: OrderReading, side: OrderSide): Omit<RecordStep, 'title'> {
+  if (cases.status === 'rejected') return { text: '' };
+  const { mayDisputeStalled, stallHours } = cases.value;
+  if (!mayDisputeStalled) return { text: `修订时限 ${stallHours} 小时` };
+  const advice = side === 'seller' ? '请尽快交付，买家可以直接发起争议。' : '你可以直接发起争议。';
+  return { text: `已超过修订时限（${stallHours} 小时），${advice}`, isLate: true };
 }

@@ -66,7 +66,7 @@ export function createEvidenceRoom(disputeId: BusinessId) {
         content: { disputeId, action: 'withdraw' },
         send: (requestId) => disputeApi.withdrawDispute(disputeId, requestId),
         find: async () => ((await read()).state === 'withdrawn' ? {} : undefined),
-        done: () => '撤回结果已由服务端确认；任务和节点会恢复到争议创建前的合法状态。',
+        done: () => `撤回结果已由服务端确认；${data.kind === 'appointment' ? '预约' : '任务和节点'}会恢复到争议创建前的合法状态。`,
         refused: '争议证据室请求失败',
         unknown: (reason) => `${reason} 撤回结果未确认；再次点击不会重复撤回。`,
       });

@@ -69,7 +69,7 @@ const endedText = '任务已结束，不再开放领取';
 
 /** Whom the viewer waits for. */
 function waitingTexts(view: TaskView): StepTexts {
-  const { nodes, ownNodes, inWork, isPublisher, state, openDisputeId, claimableCount, freeCount, terms, detail } = view;
+  const { nodes, ownNodes, inWork, isPublisher, isPrivate, state, openDisputeId, claimableCount, freeCount, terms, detail } = view;
   const { wholeDelivery, poolListed } = detail;
   if (openDisputeId) return { title: '争议处理中', text: '举证截止前双方都可以补充材料，之后由平台裁决。', status: '' };
   if (!isPublisher) {
@@ -78,7 +78,7 @@ function waitingTexts(view: TaskView): StepTexts {
     if (isOver && ownNodes.some(isDecided))
       return { title: '争议已收口', text: '资金已按裁决执行。其他节点完成后，双方可以互相评价。', status: '' };
     return isOver
-      ? { title: '你的交付已通过验收', text: '发布方确认整单后，任务就完成了。', status: '' }
+      ? { title: '你的交付已通过验收', text: `发布方${isPrivate ? '完成归档' : '确认整单'}后，任务就完成了。`, status: '' }
       : { title: '等待验收', text: '发布方验收后会通知你。', status: claimableCount > 0 ? `另有 ${claimableCount} 个节点可领取` : '' };
   }
   const status = freeCount > 0 ? `有 ${freeCount} 个节点还没有人领取` : '';
@@ -90,6 +90,8 @@ function waitingTexts(view: TaskView): StepTexts {
     return poolListed === 0
       ? { title: '任务已下架', text: '重新上架后，服务者才能看到并领取。', status }
       : { title: '等待领取', text: '有人领取时会通知你。', status };
+  if (isPrivate && state === 'in_progress')
+    return { title: '交付已全部验收', text: '项目完成后，可以在「完成归档」中结束它。', status: '' };
   return { title: taskStatusLabel(state), text: '各节点的进展可在「节点拆分情况」中查看。', status: '' };
 }
 

@@ -109,7 +109,7 @@ function RatingForm({ taskId, target, isSending, isLocked, error, track, onObjec
         rows={4}
         longest={longestRating}
         placeholder={`说明协作过程、交付质量与配合情况（至少 ${shortestRating} 个字符）`}
-        count={`${written} / ${longestRating}`}
+        count={`${written} / ${longestRating} · 至少 ${shortestRating} 个字`}
         disabled={isLocked}
         value={content}
         track={`${track}.textarea`}

@@ -47,6 +47,8 @@ test('a rating has at most five tags, stars that one can choose, and waits for i
   const submit = screen.getByRole('button', { name: '提交不可变评价' });
   await userEvent.type(screen.getByRole('textbox'), '  四个字了 ');
   expect(submit).toHaveProperty('disabled', true);
+  // The placeholder, which says so too, is gone by now.
+  screen.getByText('4 / 500 · 至少 5 个字');
   await userEvent.type(screen.getByRole('textbox'), '吧');
   await userEvent.click(submit);
   expect(onSubmit).toHaveBeenCalledWith({ rating: 2, content: '  四个字了 吧', tags: ratingTags.slice(1, 5) }, expect.any(Function));

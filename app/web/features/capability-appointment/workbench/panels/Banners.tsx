@@ -1,7 +1,7 @@
 import { Banknote, CalendarClock, CircleX, Scale } from 'lucide-react';
 import { Link } from 'react-router';
 import { reasonCodeLabel, terminationTypeLabel } from '#web/features/capability-appointment/appointmentLabels.ts';
-import { disputeStandingOf } from '#web/features/capability-appointment/appointmentProgress.ts';
+import { disputeStandingOf, isBeingPaidOut } from '#web/features/capability-appointment/appointmentProgress.ts';
 import { stateBeforeReschedule } from '#web/features/capability-appointment/workbench/appointmentActions.ts';
 import { ActionButton, track, type WorkbenchPieceProps } from '#web/features/capability-appointment/workbench/workbenchParts.tsx';
 import {
@@ -25,10 +25,12 @@ export function DisputeBanner({ view: { appointment } }: WorkbenchPieceProps) {
       进入争议证据室
     </Link>
   );
-  if (standing === 'running')
-    return (
-      <NextAction hint="预约已进入争议流程。正常验收与结算已锁定；双方仍可在证据阶段追加可核验材料。">{room('is-primary')}</NextAction>
-    );
+  if (standing === 'running') {
+    const hint = isBeingPaidOut(appointment)
+      ? '平台已作出裁决，款项到账后争议结束。双方各得多少，见争议证据室。'
+      : '预约已进入争议流程。正常验收与结算已锁定；双方仍可在证据阶段追加可核验材料。';
+    return <NextAction hint={hint}>{room('is-primary')}</NextAction>;
+  }
   return (
     <section className="tv-notice" aria-label="预约争议">
       <Scale className="tv-icon" aria-hidden />
