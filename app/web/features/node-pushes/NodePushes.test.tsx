@@ -1,6 +1,7 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, test } from 'vitest';
+import { announceNoticeArrived } from '#web/shared/navigation/unreadChanged.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { NodePushes } from './NodePushes.tsx';
@@ -8,9 +9,9 @@ import { NodePushes } from './NodePushes.tsx';
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
 const offered = [1, 2].map((id) => ({ id, pushStatus: 'pending', nodeTitle: `节点 ${id}` }));
-const open = () => {
+const open = (pending = offered) => {
   const calls = serve(({ method, query }) =>
-    json(method === 'POST' ? { code: 409 } : { code: 0, data: { list: query.get('status')?.includes('pending') ? offered : [] } }),
+    json(method === 'POST' ? { code: 409 } : { code: 0, data: { list: query.get('status')?.includes('pending') ? pending : [] } }),
   );
   render(<NodePushes />, { wrapper: MemoryRouter });
   return calls;
@@ -37,4 +38,13 @@ test('a double click takes no second node, though its button has moved up meanwh
   fireEvent.click(first as HTMLElement, { detail: 1 });
   fireEvent.click(second as HTMLElement, { detail: 2 });
   expect(calls.filter(({ method }) => method === 'POST')).toHaveLength(1);
+});
+
+test('a node that is offered while somebody looks at the others joins them', async () => {
+  const pending = [...offered];
+  open(pending);
+  await buttonsOf('拒绝');
+  pending.unshift({ id: 3, pushStatus: 'pending', nodeTitle: '节点 3' });
+  act(announceNoticeArrived);
+  await screen.findByText('节点 3');
 });

@@ -3,6 +3,7 @@ import type { Page } from '#web/shared/api/answerReaders.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -18,9 +19,10 @@ import './nodePushes.css';
 export function NodePushes({ embedded = false }: { readonly embedded?: boolean }) {
   const translate = useTranslate();
   const [desk] = useState(createPushDesk);
-  const { data, isReading, readError, error, notice, pageNo } = useController(desk);
+  const { data, isReading, readError, error, notice, pageNo, busyIds } = useController(desk);
   useEffect(() => void desk.refresh(), [desk]);
   useOnceOnline(readError !== '', () => void desk.refresh());
+  useKeptFresh(desk.refresh, () => !isReading && busyIds.length === 0, toldByNotices);
   return (
     <div className="tv-stack">
       {!embedded && (
