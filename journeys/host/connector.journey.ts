@@ -64,6 +64,8 @@ hostJourney('the connector runs with the client, and ends with it', async ({ sta
   const host = startHost([], { CODEX_EXECUTABLE: join(dist, 'codex/codex.exe') });
   const page = await host.openPage();
   await vi.waitFor(() => expect(host.tooltip()).toMatch(/Codex 连接器在线 \(:\d+\)$/), 20_000);
+  // The connector may be there before the page is.
+  await page.getByText(online).waitFor();
 
   const dialogs = await page.context().newCDPSession(page);
   await dialogs.send('Page.enable');

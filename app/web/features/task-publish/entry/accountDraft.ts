@@ -90,8 +90,9 @@ export function createAccountDraft(page: PublishPage, { targetTaskId = '', asksF
     if (draft.serverSessionId) return draft.serverSessionId === session?.sessionId;
     // Nobody is asked about one in which nobody has written: whoever has opened it, what is typed here goes on in it.
     if (!session || !hasPublishSessionContent(session)) return true;
-    // Nor about one that holds what was typed here: another window has saved that.
-    return hasDraftContent(draft) && isSameForm(formOfDraft(draft), desk.getState().stored);
+    // Nor about one that holds all that was typed here: another window has saved that. A plan would go over the one that is there.
+    const isFormAlone = hasDraftContent(draft) && draft.planMarkdown === '' && draft.nodes.length === 0;
+    return isFormAlone && isSameForm(formOfDraft(draft), desk.getState().stored);
   }
 
   function isInStep(): boolean {
@@ -258,8 +259,8 @@ export function createAccountDraft(page: PublishPage, { targetTaskId = '', asksF
       await desk.save(draft.taskMode);
       // The next view has its own draft by now, with what has been typed since.
       if (own !== visit) return false;
-      const { session, phase, error } = desk.getState();
-      const isSaved = phase === 'ready' && error === '';
+      const { session, error } = desk.getState();
+      const isSaved = isInStep() && error === '';
       if (isSaved) page.takeIn({ serverSavedAt: new Date().toISOString() });
       const { nodes, planMarkdown } = draft;
       if (isSaved && nodes.length > 0 && planMarkdown !== (session?.solutionPlan?.planMarkdown ?? '')) {
