@@ -10,10 +10,10 @@ import { text } from 'node:stream/consumers';
 const stories = 100_000;
 const testFiles = [
   'app/web/features/task-lifecycle/claim/claimUnderFaults.test.ts',
-  'app/web/features/task-lifecycle/lifecycleDesk.test.ts',
+  'app/web/features/task-lifecycle/lifecycleController.test.ts',
   'app/web/features/task-escrow/escrowUnderFaults.test.ts',
 ];
-/** Claims of a node and of a whole task, what a desk sends, and the order for a reward. */
+/** Claims of a node and of a whole task, what a controller sends, and the order for a reward. */
 const commands = 4;
 const title = 'whatever happens on the way';
 

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createBookingCommand } from '#web/features/capability-appointment/booking/bookingDesk.ts';
-import { createAppointmentWorkbench } from '#web/features/capability-appointment/workbench/appointmentWorkbench.ts';
+import { createBookingCommand } from '#web/features/capability-appointment/booking/bookingController.ts';
+import { createAppointmentController } from '#web/features/capability-appointment/detail/appointmentController.ts';
 import { communityApi } from '#web/features/community/communityApi.ts';
 import { deleteOwnComment, readOwnComments } from '#web/features/community/ownComments.ts';
 import { createCommunityPublishController } from '#web/features/community-publish/publishController.ts';
@@ -11,7 +11,7 @@ import { healthApi } from '#web/features/health/healthApi.ts';
 import { createCheckinCommand } from '#web/features/health/loop/checkinCommand.ts';
 import { blankCheckin } from '#web/features/health/loop/checkinForm.ts';
 import { toAccountSettings } from '#web/features/profile/settings/accountSettings.ts';
-import { createSettingsDesk } from '#web/features/profile/settings/settingsDesk.ts';
+import { createSettingsController } from '#web/features/profile/settings/settingsController.ts';
 import { createOrderPayment } from '#web/features/service-orders/payment/orderPayment.ts';
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
 import { publisherCommandJournalFor } from '#web/features/task-lifecycle/publisher/publisherJournal.ts';
@@ -33,23 +33,23 @@ const kinds: Readonly<Record<string, Prepare>> = {
     const [comment] = await readOwnComments();
     return () => deleteOwnComment(comment!.id).then(Boolean, () => false);
   },
-  async 'recordDesk.ts'() {
-    const desk = createSettingsDesk();
+  async 'recordController.ts'() {
+    const controller = createSettingsController();
     const before = toAccountSettings({});
     return async () => {
-      await desk.save(
+      await controller.save(
         { before, typed: { ...before, timezone: 'UTC' } },
         () => {},
         async () => {},
       );
-      return desk.getState().outcome?.isError === false;
+      return controller.getState().outcome?.isError === false;
     };
   },
-  async 'workbench.ts'({ state }) {
+  async 'twoSidedController.ts'({ state }) {
     const delivered = state.appointments.appointments.find((appointment) => appointment.state === 'delivered');
-    const bench = createAppointmentWorkbench(String(delivered!.id));
-    await bench.refresh();
-    return () => bench.perform('extend_accept');
+    const controller = createAppointmentController(String(delivered!.id));
+    await controller.refresh();
+    return () => controller.perform('extend_accept');
   },
   async 'durableCommand.ts'() {
     await healthApi.submitAssessment({
@@ -97,7 +97,7 @@ const kinds: Readonly<Record<string, Prepare>> = {
       return payment.getState().code !== '';
     };
   },
-  async 'publish/publishDesk.ts'() {
+  async 'publish/publishController.ts'() {
     const post = createCommunityPublishController();
     await post.load();
     post.edit({ content: '今天走查了三个页面' });

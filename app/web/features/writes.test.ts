@@ -39,12 +39,12 @@ const mereStates = [
   'agents/integrations/AssistantInstallationDetail.tsx',
   'agents/integrations/IntegrationConnectionList.tsx',
   'agents/local/localOperations.ts',
-  'capability-publish/cards/cardDesk.ts',
+  'capability-publish/cards/cardController.ts',
   'cloud-fde/workspace/FdeReceptionQueue.tsx',
-  'cloud-fde/workspace/workspaceDesk.ts',
+  'cloud-fde/workspace/workspaceController.ts',
   'community/postActions.ts',
   'contacts/contactSafety.ts',
-  'contacts/contactsDesk.ts',
+  'contacts/contactsController.ts',
   'contacts/publisherContact.ts',
   'health/loop/HealthAssessmentPage.tsx',
   'health/loop/HealthScoreVisibilityCard.tsx',
@@ -52,9 +52,9 @@ const mereStates = [
   'messaging/AiConsentSection.tsx',
   'messaging/details/useRoleEditing.ts',
   'messaging/messages/PinBanner.tsx',
-  'notifications/notificationDesk.ts',
-  'profile/practice/practiceDesk.ts',
-  'profile/settings/settingsDesk.ts',
+  'notifications/notificationController.ts',
+  'profile/practice/practiceController.ts',
+  'profile/settings/settingsController.ts',
 ];
 
 test('where a lost write is looked for in the records, a test has offered what only resembles it', () => {
@@ -71,5 +71,5 @@ test('where a lost write is looked for in the records, a test has offered what o
   const looking = [...sources].flatMap(([file, text]) => (/^features.*(?<!\.test)\.tsx?$/.test(file) && looks.test(text) ? file : []));
   const untried = looking.filter((file) => !tried.has(file)).map((file) => file.slice('features/'.length));
   expect(looking.length).toBeGreaterThan(50);
-  expect(untried.toSorted(), 'Try a new one with `tryLookAlikes`, as `walletDesk.test.ts` does').toEqual(mereStates);
+  expect(untried.toSorted(), 'Try a new one with `tryLookAlikes`, as `walletController.test.ts` does').toEqual(mereStates);
 });

@@ -1,11 +1,11 @@
 import { Search } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { useBilingual } from '#web/shared/i18n/bilingual.ts';
 import { isPaletteAsked, openCommandPaletteEvent } from '#web/shared/navigation/openCommandPalette.ts';
 import { navigateToSection } from '#web/shared/navigation/sections.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { topDialog } from '#web/shared/ui/topDialog.ts';
 import { commandGroups, findCommands, type PaletteCommand, sectionShortcuts } from './paletteCommands.ts';

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { userApi } from '#web/shared/account/userApi.ts';
 import { applyAppearance } from '#web/shared/appearance/appearance.ts';
-import { onToast } from '#web/shared/telling/toasts.ts';
+import { onToast } from '#web/shared/feedback/toasts.ts';
 import { DisplayModeButton } from './DisplayModeButton.tsx';
 
 vi.mock('#web/features/auth/AuthProvider.tsx', () => ({ useAuth: vi.fn() }));

@@ -2,9 +2,9 @@ import { Moon, Sun } from 'lucide-react';
 import { useState, useSyncExternalStore } from 'react';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
 import { saveDisplayMode } from '#web/shared/appearance/saveDisplayMode.ts';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
 import './DisplayModeButton.css';
 
 export function DisplayModeButton() {

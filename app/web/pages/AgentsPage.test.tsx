@@ -3,8 +3,8 @@ import userEvent from '@testing-library/user-event';
 import { MemoryRouter, useLocation } from 'react-router';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { serveConnector, serveEvents } from '#web/shared/connector/testConnector.ts';
+import { onToast } from '#web/shared/feedback/toasts.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { onToast } from '#web/shared/telling/toasts.ts';
 import { json } from '#web/testService.ts';
 import AgentsPage from './AgentsPage.tsx';
 

@@ -8,8 +8,8 @@ import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { sectionTabKey, sectionTabLabels } from '#web/shared/navigation/sections.ts';
-import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { useReplaceAddress } from '#web/shared/navigation/useReplaceAddress.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { AddLink } from './AddLink.tsx';
@@ -27,7 +27,7 @@ export default function AgentsPage() {
   const viewerId = useCurrentUserId() ?? '';
   const [notice, forgetNotice] = useHandedNotice();
   const { data: todo, loading, reload } = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '', keepOld: true });
-  useKeptFresh(reload, () => !loading, toldByNotices);
+  useAutoRefresh(reload, () => !loading, toldByNotices);
 
   const query = new URLSearchParams(search);
   const tab = query.get('view') === 'orders' ? tabs.orders : tabs.mine;
@@ -91,7 +91,7 @@ export default function AgentsPage() {
 
 /** What the page before has to say about what was done there. It is said once: neither a reload nor the back button brings it again. */
 function useHandedNotice(): [notice: string, forget: () => void] {
-  const changeAddress = useOwnAddress();
+  const changeAddress = useReplaceAddress();
   const { pathname, search, state } = useLocation();
   const [notice, setNotice] = useState('');
   const handed = pickText(recordOrEmpty(state), 'notice');

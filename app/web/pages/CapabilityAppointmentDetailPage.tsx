@@ -1,5 +1,5 @@
 import { useParams } from 'react-router';
-import { AppointmentDetail } from '#web/features/capability-appointment/workbench/AppointmentDetail.tsx';
+import { AppointmentDetail } from '#web/features/capability-appointment/detail/AppointmentDetail.tsx';
 import { imApi } from '#web/features/messaging/imApi.ts';
 
 export default function CapabilityAppointmentDetailPage() {

@@ -14,12 +14,12 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { safeReturnPath } from '#web/shared/navigation/safeReturnPath.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
-import { LoadingSlot, pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
+import { LoadingSlot, lazyPage } from '#web/shared/ui/loading/lazyPage.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import '#web/features/auth/WechatLogin.css';
 import './LoginPage.css';
 
-const WechatLogin = pageUnit(() => import('#web/features/auth/WechatLogin.tsx'));
+const WechatLogin = lazyPage(() => import('#web/features/auth/WechatLogin.tsx'));
 
 const wechatPlaceholder = (
   <div className="wechat-login">

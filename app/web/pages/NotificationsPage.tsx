@@ -2,20 +2,20 @@ import { BellOff, CheckCheck, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { Link, useLocation } from 'react-router';
 import { NotificationDeleteDialog } from '#web/features/notifications/NotificationDeleteDialog.tsx';
-import { createNotificationDesk, pageSize } from '#web/features/notifications/notificationDesk.ts';
+import { createNotificationController, pageSize } from '#web/features/notifications/notificationController.ts';
 import type { Notification } from '#web/features/notifications/notifications.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useOpenerState } from '#web/shared/navigation/returnPoint.ts';
-import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
-import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { useRestoredPage } from '#web/shared/navigation/useRestoredPage.ts';
+import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { focusNear, focusPlaceOf } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import './NotificationsPage.css';
@@ -23,29 +23,29 @@ import './NotificationsPage.css';
 export default function NotificationsPage() {
   const translate = useTranslate();
   const userId = useCurrentUserId();
-  const [desk] = useState(createNotificationDesk);
-  const { notifications, total, unreadCount, pageNo, loading, busy, error } = useController(desk);
+  const [controller] = useState(createNotificationController);
+  const { notifications, total, unreadCount, pageNo, loading, busy, error } = useController(controller);
   const [deletion, setDeletion] = useState<{ readonly id: string; readonly actor: string | null }>();
 
   // Whoever comes back from what a notification is about finds its page. Whoever presses the bell here wants to see what is new.
-  const left = useLeftPage(() => ({ pageNo }));
+  const left = useRestoredPage(() => ({ pageNo }));
   const firstPage = useRef(left?.pageNo ?? 1);
   const { key: visit } = useLocation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: each visit reads anew.
   useEffect(() => {
-    void desk.open(firstPage.current);
+    void controller.open(firstPage.current);
     firstPage.current = 1;
-    return desk.stop;
-  }, [desk, visit]);
+    return controller.stop;
+  }, [controller, visit]);
   /** Nothing was ever read, so that the reason takes the place of the list. */
   const isUnread = error !== '' && !loading && total === undefined;
-  useOnceOnline(error !== '', () => void desk.open(pageNo));
-  useKeptFresh(desk.lookForNews, () => !busy && error === '');
+  useOnceOnline(error !== '', () => void controller.open(pageNo));
+  useAutoRefresh(controller.lookForNews, () => !busy && error === '');
 
   const head = useRef<HTMLElement>(null);
   const list = useRef<HTMLElement>(null);
   const openPage = (page: number) => {
-    void desk.open(page);
+    void controller.open(page);
     // One reads a page from its top, and the pager stands at its end.
     list.current?.focus({ preventScroll: true });
     head.current?.scrollIntoView({ block: 'nearest' });
@@ -60,7 +60,7 @@ export default function NotificationsPage() {
             <h2>{translate('全部通知')}</h2>
             <p>{total !== undefined && `共 ${total} 条，${unreadCount === undefined ? '未读数量暂不可用' : `未读 ${unreadCount} 条`}。`}</p>
           </div>
-          <RefreshButton isReading={loading} track="pages/NotificationsPage.load" onPress={() => desk.open()} />
+          <RefreshButton isReading={loading} track="pages/NotificationsPage.load" onPress={() => controller.open()} />
           <button
             className="tv-button"
             type="button"
@@ -68,7 +68,7 @@ export default function NotificationsPage() {
             data-track="pages/NotificationsPage.markAllRead"
             onClick={async ({ currentTarget }) => {
               const place = focusPlaceOf(currentTarget);
-              await desk.markAllRead();
+              await controller.markAllRead();
               // There is nothing left to do for the button, which stays locked.
               focusNear(place);
             }}
@@ -94,11 +94,11 @@ export default function NotificationsPage() {
             </div>
           )}
           {isUnread && (
-            <PageState
+            <PageMessage
               error
               title="暂时看不到通知"
               detail={error}
-              action={<CommandButton text="重新读取" track="pages/NotificationsPage.load" onPress={() => desk.open()} />}
+              action={<CommandButton text="重新读取" track="pages/NotificationsPage.load" onPress={() => controller.open()} />}
             />
           )}
           <ul className="tv-rows">
@@ -107,8 +107,8 @@ export default function NotificationsPage() {
                 key={notification.id || position}
                 notification={notification}
                 busy={busy}
-                onMarkRead={desk.markRead}
-                onFollow={desk.follow}
+                onMarkRead={controller.markRead}
+                onFollow={controller.follow}
                 onDelete={(id) => setDeletion({ id, actor: userId })}
               />
             ))}
@@ -127,7 +127,7 @@ export default function NotificationsPage() {
           onCancel={() => setDeletion(undefined)}
           onConfirm={() => {
             setDeletion(undefined);
-            void desk.remove(deletion.id);
+            void controller.remove(deletion.id);
           }}
         />
       )}

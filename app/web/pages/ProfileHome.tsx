@@ -10,7 +10,7 @@ import type { Appearance } from '#web/shared/appearance/appearance.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 
 export default function ProfileHome({ appearance }: { readonly appearance: Appearance }) {
   const translate = useTranslate();
@@ -23,7 +23,7 @@ export default function ProfileHome({ appearance }: { readonly appearance: Appea
     { fallback: '', keepOld: true },
   );
   // Others accept work and pay for it while somebody looks at their figures.
-  useKeptFresh(reload, () => !isSample, toldByNotices);
+  useAutoRefresh(reload, () => !isSample, toldByNotices);
   // What could not be read is left out, and fails nothing.
   useOnceOnline(data?.isPartial === true, reload);
   const userId = status === 'authenticated' ? pickText(recordOrEmpty(profile), 'userId', 'id') : '';

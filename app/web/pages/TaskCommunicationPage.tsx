@@ -5,12 +5,12 @@ import { PageShell } from '#web/layouts/PageShell.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 
 /** Where whoever wants to talk to a task's publisher asks them to be a friend first. */
 export default function TaskCommunicationPage() {
@@ -47,7 +47,7 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
   const isWaiting = requestSent && !isFriend;
   const busy = loading || submitting;
   // A friendship begins with a line in the conversation of the two.
-  useKeptFresh(contact.load, () => isWaiting && !busy);
+  useAutoRefresh(contact.load, () => isWaiting && !busy);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     // The page may have been left meanwhile.
@@ -77,7 +77,7 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
           <Notice tone="error" text={error}>
             {reload('重新读取', 'setRevision')}
           </Notice>
-          <DeskText
+          <TextArea
             label="验证消息"
             longest={longestMessage}
             value={message}

@@ -3,7 +3,7 @@ import { type RouteObject, useLocation, useRoutes } from 'react-router';
 import LoginPage from '#web/pages/LoginPage.tsx';
 import { AuthSessionLoading } from '#web/shared/ui/loading/AuthSessionLoading.tsx';
 import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
-import { LoadingSlot, pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
+import { LoadingSlot, lazyPage } from '#web/shared/ui/loading/lazyPage.tsx';
 import { Redirect } from './Redirect.tsx';
 import { RequireSignIn } from './RequireSignIn.tsx';
 import { useOutsideLinks } from './useOutsideLinks.ts';
@@ -14,7 +14,7 @@ export function AppRoutes() {
 }
 
 /** Everything behind the sign-in, with the frame around it. Whoever has to sign in first does not wait for it. */
-const GuardedRoutes = pageUnit(() => import('./routeTable.tsx'));
+const GuardedRoutes = lazyPage(() => import('./routeTable.tsx'));
 
 export const openRoutes: RouteObject[] = [
   { path: '/login', element: <OpenRoute child={<LoginPage mode="login" />} /> },

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { useAuth } from '#web/features/auth/AuthProvider.tsx';
-import { showToast } from '#web/shared/telling/toasts.ts';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 
 const publishActions = [
   { label: '发布任务', path: '/tasks/publish' },

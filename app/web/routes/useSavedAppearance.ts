@@ -9,12 +9,12 @@ import {
   storeAppearance,
 } from '#web/shared/appearance/appearance.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { navigateToSection, navSectionOf } from '#web/shared/navigation/sections.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
 
 /** What the signed-in user has saved, and the way to save another theme. */
 export function useSavedAppearance() {

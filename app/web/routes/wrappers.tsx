@@ -5,8 +5,8 @@ import { type NavSection, useNavSection } from '#web/shared/navigation/sections.
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { drawInFrame } from '#web/shared/ui/frameSlot.tsx';
 import { ErrorBoundary } from '#web/shared/ui/loading/ErrorBoundary.tsx';
+import { LoadingSlot } from '#web/shared/ui/loading/lazyPage.tsx';
 import { PagePlaceholder } from '#web/shared/ui/loading/PagePlaceholder.tsx';
-import { LoadingSlot } from '#web/shared/ui/loading/pageUnit.tsx';
 import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';
 import { lazyPages } from './lazyPages.ts';
 

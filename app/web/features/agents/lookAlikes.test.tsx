@@ -3,7 +3,7 @@ import type { ReactElement } from 'react';
 import { MemoryRouter } from 'react-router';
 import { expect, test, vi } from 'vitest';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { type TriedWrite, tryLookAlikes } from '#web/testLookAlikes.ts';
 import { startBinding } from './integrations/bindingForm.ts';
 import { ExternalBindingEditor } from './integrations/ExternalBindingEditor.tsx';
@@ -13,10 +13,10 @@ import { saveSetup } from './local/saveSetup.ts';
 import { toOwnAgent } from './ownAgents.ts';
 import { AgentListingEditor } from './registration/AgentListingEditor.tsx';
 import { blankAgentListing } from './registration/agentListingForm.ts';
-import { createConfigDesk, draftOf } from './registration/configDesk.ts';
+import { createConfigController, draftOf } from './registration/configController.ts';
 import { createOutsideRegistration, createRegistrationCommand } from './registration/registrationCommand.ts';
 import { registryOperations } from './registry/registryOperations.ts';
-import { createRegistryDesk } from './registryDesk.ts';
+import { createRegistryController } from './registryController.ts';
 
 const config = {
   agentCode: 'document-helper',
@@ -57,9 +57,9 @@ const inRegistry = (
   isSingle: true,
   answer: (after) => pageOf(after && 'id' in after ? after : after ? undefined : { ...hosted, ...before }),
   async write() {
-    const desk = createRegistryDesk();
-    await press(registryOperations(desk), toOwnAgent({ ...hosted, ...before }));
-    return desk.getState().outcome?.isError !== true;
+    const controller = createRegistryController();
+    await press(registryOperations(controller), toOwnAgent({ ...hosted, ...before }));
+    return controller.getState().outcome?.isError !== true;
   },
 });
 
@@ -120,11 +120,12 @@ const writes: Readonly<Record<string, TriedWrite<object>>> = {
     isSingle: true,
     answer: (after) => after ?? agent,
     async write() {
-      const desk = createConfigDesk('41');
-      const seen = await desk.refresh();
+      const controller = createConfigController('41');
+      const seen = await controller.refresh();
       const onSaved = vi.fn();
       const draft = seen && draftOf(seen);
-      if (draft) await desk.save({ ...draft, config: { ...draft.config, displayName: '表格助手', reasoningEffort: 'high' } }, onSaved);
+      if (draft)
+        await controller.save({ ...draft, config: { ...draft.config, displayName: '表格助手', reasoningEffort: 'high' } }, onSaved);
       return onSaved.mock.calls.length > 0;
     },
   },

@@ -6,11 +6,11 @@ import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { currentUserId, sessionKeys } from '#web/shared/session/sessionStore.ts';
-import { pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
+import { lazyPage } from '#web/shared/ui/loading/lazyPage.tsx';
 import { createAgreementGate } from './agreementGate.ts';
 import { agreementGateOwner } from './agreementGateOwner.ts';
 
-const AgreementUpdateGate = pageUnit(() => import('./AgreementUpdateGate.tsx'));
+const AgreementUpdateGate = lazyPage(() => import('./AgreementUpdateGate.tsx'));
 
 /** Asks a signed-in user to agree to updated terms before anything else. */
 export function AgreementGateHost() {

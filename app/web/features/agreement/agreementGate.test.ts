@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { httpClient } from '#web/shared/api/httpClient.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { currentSessionContext, saveRefreshedSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { createAgreementGate } from './agreementGate.ts';
 
 const service = { type: 'user-service', version: '3' };

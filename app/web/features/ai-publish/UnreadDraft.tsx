@@ -1,7 +1,7 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 
 interface UnreadDraftProps {
   /** Why it could not be read; empty while it is being read. */
@@ -15,7 +15,7 @@ export function UnreadDraft({ error, track, onRead }: UnreadDraftProps) {
   const translate = useTranslate();
   if (!error) return <LoadingSkeleton variant="detail" text="正在读取发布进度…" />;
   return (
-    <PageState
+    <PageMessage
       error
       title="暂时读不到你的草稿"
       detail={`${translate(error)}${/[。！？]$/.test(error) ? '' : '。'}${translate('已写的内容没有丢失，读取后可以继续。')}`}

@@ -4,7 +4,7 @@ import { Link, useLocation, useSearchParams } from 'react-router';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -15,7 +15,7 @@ import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { BillingConfirmation } from './BillingConfirmation.tsx';
 import { titleOf } from './billingCommands.ts';
-import { type BillingDesk, type BillingState, billingDeskOf } from './billingDesk.ts';
+import { type BillingController, type BillingState, billingControllerOf } from './billingController.ts';
 import { billingLabel } from './billingLabels.ts';
 import { type BillingViewProps, code, isLocked, isToldBeside } from './billingParts.tsx';
 import type { BillingJob } from './billingRecords.ts';
@@ -72,21 +72,21 @@ interface BillingCentreProps {
 function BillingCentre({ accountId, showAccount }: BillingCentreProps) {
   const [query, setQuery] = useSearchParams();
   const view = billingViewOf(query.get('view'));
-  const [desk] = useState(() => billingDeskOf());
-  const state = useController(desk);
+  const [controller] = useState(() => billingControllerOf());
+  const state = useController(controller);
   const { data, isReading, readError } = state;
 
   const leaveAccount = useEffectEvent(() => showAccount(''));
   useEffect(() => {
-    desk.open(accountId, () => leaveAccount());
-    return desk.stop;
-  }, [desk, accountId]);
+    controller.open(accountId, () => leaveAccount());
+    return controller.stop;
+  }, [controller, accountId]);
   // What is told after the page was left is news when its user comes back.
-  useEffect(() => desk.clearMessages, [desk]);
-  useJobTimer(desk, state);
-  useOnceOnline(readError !== '', desk.refresh);
+  useEffect(() => controller.clearMessages, [controller]);
+  useJobTimer(controller, state);
+  useOnceOnline(readError !== '', controller.refresh);
   // What was paid for may arrive late.
-  useKeptFresh(desk.lookUnasked, () => state.held !== undefined && !state.busy, toldByNotices);
+  useAutoRefresh(controller.lookUnasked, () => state.held !== undefined && !state.busy, toldByNotices);
   useFocusBack(state.preview !== undefined);
 
   const addressOf = (next: BillingView) => {
@@ -95,7 +95,7 @@ function BillingCentre({ accountId, showAccount }: BillingCentreProps) {
     return changed;
   };
   const showView = (next: BillingView) => {
-    desk.clearMessages();
+    controller.clearMessages();
     setQuery(addressOf(next));
   };
   const View = views[view];
@@ -103,21 +103,21 @@ function BillingCentre({ accountId, showAccount }: BillingCentreProps) {
   return (
     <section className="tv-stack" aria-label="套餐积分与结算中心" data-view={view}>
       <div className="tv-pagehead">
-        <BillingTabs view={view} addressOf={addressOf} onLeave={desk.clearMessages} />
+        <BillingTabs view={view} addressOf={addressOf} onLeave={controller.clearMessages} />
       </div>
-      <BillingHead desk={desk} state={state} showAccount={showAccount} />
+      <BillingHead controller={controller} state={state} showAccount={showAccount} />
       <SaleNotices {...state} />
-      <Messages desk={desk} state={state} />
+      <Messages controller={controller} state={state} />
       {data && (
         <>
-          <View desk={desk} state={state} data={data} showView={showView} showAccount={showAccount} />
+          <View controller={controller} state={state} data={data} showView={showView} showAccount={showAccount} />
           <p className="tv-hint">
             FDE人工服务按独立订单验收结算，套餐7天使用窗口与FDE验收后7天收益释放分别计算。
             <Link to="/cloud-fde?view=earnings" data-track={`${code}.Link.3`}>
               查看FDE收益与退款
             </Link>
           </p>
-          <BillingConfirmation desk={desk} state={state} data={data} />
+          <BillingConfirmation controller={controller} state={state} data={data} />
         </>
       )}
       {!data && isReading && <LoadingSkeleton variant="detail" text="正在读取真实套餐与资金记录…" />}
@@ -157,7 +157,7 @@ function BillingTabs({ view, addressOf, onLeave }: BillingTabsProps) {
 }
 
 /** What the page is for, whose account it shows, and the way to read it again. */
-function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk' | 'state' | 'showAccount'>) {
+function BillingHead({ controller, state, showAccount }: Pick<BillingViewProps, 'controller' | 'state' | 'showAccount'>) {
   const { data, busy, isReading } = state;
   return (
     <PageSubject text="套餐使用量、购买积分和服务收益分别记录，每次消费都有依据。">
@@ -169,7 +169,7 @@ function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk'
           value={data?.home.selectedAccount.id ?? ''}
           data-track={`${code}.select`}
           onChange={({ target }) => {
-            desk.clearMessages();
+            controller.clearMessages();
             showAccount(target.value);
           }}
         >
@@ -181,14 +181,14 @@ function BillingHead({ desk, state, showAccount }: Pick<BillingViewProps, 'desk'
           ))}
         </select>
       </label>
-      <RefreshButton isReading={isReading} track={`${code}.load`} onPress={() => readAgain(desk)} />
+      <RefreshButton isReading={isReading} track={`${code}.load`} onPress={() => readAgain(controller)} />
     </PageSubject>
   );
 }
 
-function readAgain(desk: BillingDesk) {
-  desk.clearMessages();
-  return desk.refresh();
+function readAgain(controller: BillingController) {
+  controller.clearMessages();
+  return controller.refresh();
 }
 
 function SaleNotices({ data }: BillingState) {
@@ -210,7 +210,7 @@ function SaleNotices({ data }: BillingState) {
 }
 
 /** What became of the last command and of the last reading. While a confirmation is open, it says what concerns it. */
-function Messages({ desk, state }: Pick<BillingViewProps, 'desk' | 'state'>) {
+function Messages({ controller, state }: Pick<BillingViewProps, 'controller' | 'state'>) {
   const { readError, preview, held, busy, isReading } = state;
   const { error, notice } = isToldBeside(state) ? { error: '', notice: '' } : state;
   const open = preview ? undefined : held;
@@ -230,7 +230,7 @@ function Messages({ desk, state }: Pick<BillingViewProps, 'desk' | 'state'>) {
               text="重新读取"
               disabled={busy || isReading}
               track={`${code}.load.2`}
-              onPress={() => readAgain(desk)}
+              onPress={() => readAgain(controller)}
             />
           )}
         </Notice>
@@ -242,9 +242,9 @@ function Messages({ desk, state }: Pick<BillingViewProps, 'desk' | 'state'>) {
           copy="再次提交会沿用原请求，不会重复执行。放弃前会再核对一次记录。"
           busy={busy}
           actions={[
-            { label: '核对结果', track: `${code}.check`, act: desk.check },
-            { label: '再次提交', track: `${code}.resume`, act: desk.resume },
-            { label: '放弃这次请求', track: `${code}.discard`, act: () => desk.discard(open) },
+            { label: '核对结果', track: `${code}.check`, act: controller.check },
+            { label: '再次提交', track: `${code}.resume`, act: controller.resume },
+            { label: '放弃这次请求', track: `${code}.discard`, act: () => controller.discard(open) },
           ]}
         />
       )}
@@ -257,9 +257,9 @@ const activeStates = ['queued', 'running', 'reserved', 'cancel_requested'];
 const isActive = ({ status }: BillingJob) => activeStates.includes(status);
 
 /** While a job is at work, its page follows it, each time so long after the last good reading. */
-function useJobTimer(desk: BillingDesk, { data }: BillingState) {
+function useJobTimer(controller: BillingController, { data }: BillingState) {
   useEffect(() => {
     if (!data?.home.jobs.some(isActive)) return;
-    return pollWhileVisible({ everyMs: 8_000, tick: desk.refresh, mayRun: () => !isLocked(desk.getState()) });
-  }, [desk, data]);
+    return pollWhileVisible({ everyMs: 8_000, tick: controller.refresh, mayRun: () => !isLocked(controller.getState()) });
+  }, [controller, data]);
 }

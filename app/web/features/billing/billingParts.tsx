@@ -1,6 +1,6 @@
 import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import type { CommandName } from './billingCommands.ts';
-import { type BillingDesk, type BillingState, isSellable } from './billingDesk.ts';
+import { type BillingController, type BillingState, isSellable } from './billingController.ts';
 import { billingLabel, billingTone } from './billingLabels.ts';
 import type { BillingData } from './billingRecords.ts';
 import type { BillingView } from './billingViews.ts';
@@ -10,7 +10,7 @@ export const code = 'features/billing/BillingPage';
 
 /** What each view of the page draws from. */
 export interface BillingViewProps {
-  readonly desk: BillingDesk;
+  readonly controller: BillingController;
   readonly state: BillingState;
   readonly data: BillingData;
   readonly showView: (view: BillingView) => void;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { endHeldSignIn } from '#web/shared/account/heldSignIn.ts';
+import { signOutAtService } from '#web/shared/account/keepSignIn.ts';
 import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { reloadForNewRelease } from '#web/shared/ui/loading/chunkReload.ts';
 import { reloadWindow } from '#web/shared/ui/loading/reloadWindow.ts';
@@ -221,7 +221,7 @@ test.each<[string, (window: Window) => unknown]>([
     await vi.waitFor(() => expect(open.sentTypes()).toEqual(['offer']));
     await leave(open);
     const mayEnd = vi.fn();
-    const ended = endHeldSignIn(async () => mayEnd());
+    const ended = signOutAtService(async () => mayEnd());
     await settle();
     expect(mayEnd).not.toHaveBeenCalled();
 

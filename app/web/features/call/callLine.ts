@@ -1,4 +1,4 @@
-import { holdSignIn } from '#web/shared/account/heldSignIn.ts';
+import { keepSignInUntil } from '#web/shared/account/keepSignIn.ts';
 import { assertNotAborted } from '#web/shared/async/withTimeout.ts';
 import { ringPeer, sendSignal } from './callSignals.ts';
 import type { CallState } from './callState.ts';
@@ -44,7 +44,7 @@ export function openCallLine(
       // The other side may accept before the service has answered.
       if (ownId) change({ callId: ownId });
       const ringing = ringPeer({ conversationId, callId: ownId, callType, ...offer }, ended);
-      holdSignIn(ringing.catch(() => undefined));
+      keepSignInUntil(ringing.catch(() => undefined));
       const callId = await ringing;
       assertNotAborted(ended);
       if (!callId) throw new Error('服务端未返回通话编号');

@@ -1,4 +1,4 @@
-import { sayLast } from '#web/shared/account/heldSignIn.ts';
+import { sendBeforeSignOut } from '#web/shared/account/keepSignIn.ts';
 import { pickText, type Row } from '#web/shared/api/answerReaders.ts';
 import { pause } from '#web/shared/async/pause.ts';
 import { outcomeOf } from '#web/shared/commands/failure.ts';
@@ -51,7 +51,7 @@ export async function ringPeer(offer: Offer, ended: AbortSignal): Promise<string
 export async function hangUpFor(accessToken: string | null, { callId, conversationId }: NamedCall, kind = 'hangup'): Promise<void> {
   if (!callId || !accessToken) return;
   const requestId = callRequestId(kind);
-  await sayLast(() => callApi.sendSignal({ type: 'hangup', conversationId, callId }, requestId, accessToken));
+  await sendBeforeSignOut(() => callApi.sendSignal({ type: 'hangup', conversationId, callId }, requestId, accessToken));
 }
 
 /** Says what the other side would find out anyhow, only later. Never fails, and lets nobody wait for more than the first try. */

@@ -4,9 +4,9 @@ import { UnreadDraft } from '#web/features/ai-publish/UnreadDraft.tsx';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { useOwnAddress } from '#web/shared/navigation/useOwnAddress.ts';
-import { createDeskPlace, usePublishDesk } from '#web/shared/publish/usePublishDesk.ts';
-import { createCapabilityDesk } from './capabilityDesk.ts';
+import { useReplaceAddress } from '#web/shared/navigation/useReplaceAddress.ts';
+import { createControllerPlace, usePublishController } from '#web/shared/publish/usePublishController.ts';
+import { createCapabilityController } from './capabilityController.ts';
 import { CapabilityPublishChat } from './chat/CapabilityPublishChat.tsx';
 import { CapabilityPublishForm } from './form/CapabilityPublishForm.tsx';
 import { capabilityEditorKey, publishAddress } from './publishAddress.ts';
@@ -20,20 +20,20 @@ const modes = [
   ['form', '常规发布'],
 ] as const;
 
-const desks = createDeskPlace(createCapabilityDesk);
+const controllers = createControllerPlace(createCapabilityController);
 
 /** Writes one capability card, by talk or by form. Both show the same draft, so one can change over at any time. */
 export default function CapabilityPublishWorkspace({ mode }: CapabilityPublishWorkspaceProps) {
   const translate = useTranslate();
   const navigate = useNavigate();
-  const changeAddress = useOwnAddress();
+  const changeAddress = useReplaceAddress();
   const { pathname, state: entry } = useLocation();
   const [query] = useSearchParams();
   const addressedId = query.get('sessionId') ?? '';
   // The page is mounted anew for another key, and would lose what was typed.
   const [state] = useState(() => ({ capabilityEditorKey: capabilityEditorKey(recordOrEmpty(entry), addressedId) }));
-  const desk = usePublishDesk(desks, addressedId);
-  const { session, phase, error } = useController(desk);
+  const controller = usePublishController(controllers, addressedId);
+  const { session, phase, error } = useController(controller);
 
   const sessionId = session?.sessionId ?? '';
   useEffect(() => {
@@ -58,14 +58,15 @@ export default function CapabilityPublishWorkspace({ mode }: CapabilityPublishWo
     </nav>
   );
   const isUnread = phase === 'unread' && session === undefined;
-  if (mode === 'chat' && !(isUnread && error)) return <CapabilityPublishChat desk={desk} tabs={tabs} onOpenForm={() => goTo('form')} />;
+  if (mode === 'chat' && !(isUnread && error))
+    return <CapabilityPublishChat controller={controller} tabs={tabs} onOpenForm={() => goTo('form')} />;
   return (
     <div className="tv-stack">
       <div className="tv-pagehead">{tabs}</div>
       {isUnread ? (
-        <UnreadDraft error={error} track="features/capability-publish/CapabilityPublishWorkspace.load" onRead={desk.load} />
+        <UnreadDraft error={error} track="features/capability-publish/CapabilityPublishWorkspace.load" onRead={controller.load} />
       ) : (
-        <CapabilityPublishForm desk={desk} onAdopted={() => goTo('chat')} />
+        <CapabilityPublishForm controller={controller} onAdopted={() => goTo('chat')} />
       )}
     </div>
   );

@@ -1,13 +1,13 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { Fold } from '#web/shared/ui/Fold.tsx';
-import type { CapabilityDesk } from './capabilityDesk.ts';
+import type { CapabilityController } from './capabilityController.ts';
 import { type CapabilityWork, capabilityReviewLabel, type ReviewStanding, reviewCodes, standingOf } from './review/reviewStanding.ts';
 
 interface CapabilityReviewPanelProps {
-  readonly desk: CapabilityDesk;
+  readonly controller: CapabilityController;
   /** Leads to where the content is mended. Absent when it stands below. */
   readonly onRepair?: () => void;
 }
@@ -15,9 +15,9 @@ interface CapabilityReviewPanelProps {
 const track = 'features/capability-publish/CapabilityPublishWorkspace';
 
 /** How far the reviews of card and package are, and what can be done about them. */
-export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelProps) {
+export function CapabilityReviewPanel({ controller, onRepair }: CapabilityReviewPanelProps) {
   const translate = useTranslate();
-  const { session, form, busy, phase } = useController(desk);
+  const { session, form, busy, phase } = useController(controller);
   const standing = standingOf(session);
   if (!session || !isReviewWorthShowing(session)) return null;
   const { card, pack } = session;
@@ -45,7 +45,7 @@ export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelP
           text="刷新进度"
           disabled={busy !== ''}
           track={`${track}.refreshPublishProgress`}
-          onPress={desk.refreshProgress}
+          onPress={controller.refreshProgress}
         />
         {standing.inReview && (
           <CommandButton
@@ -53,7 +53,7 @@ export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelP
             text="撤回待审对象"
             disabled={isBlocked}
             track={`${track}.withdrawCapabilityReview`}
-            onPress={() => desk.review('withdraw')}
+            onPress={() => controller.review('withdraw')}
           />
         )}
         {onRepair && standing.rejected && standing.workspaceEditable && (
@@ -71,12 +71,12 @@ export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelP
             text="确认上架范围"
             disabled={isBlocked}
             track={`${track}.publishCapabilityCard`}
-            onPress={() => desk.review('publish')}
+            onPress={() => controller.review('publish')}
           />
         )}
       </div>
       {history.length > 0 && (
-        <Fold title="能力卡审核记录">
+        <Disclosure title="能力卡审核记录">
           <ul>
             {history.map(({ id, submitNo, reviewStatus, rejectReason }) => (
               <li key={id}>
@@ -87,7 +87,7 @@ export function CapabilityReviewPanel({ desk, onRepair }: CapabilityReviewPanelP
               </li>
             ))}
           </ul>
-        </Fold>
+        </Disclosure>
       )}
     </section>
   );

@@ -1,17 +1,17 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { type CapabilityDesk, uploadingText } from './capabilityDesk.ts';
+import { type CapabilityController, uploadingText } from './capabilityController.ts';
 import { CaseMediaField } from './media/CaseMediaField.tsx';
 import { standingOf } from './review/reviewStanding.ts';
 
 interface CardMediaProps {
-  readonly desk: CapabilityDesk;
+  readonly controller: CapabilityController;
   /** `tv-panel` where it stands by itself. */
   readonly className?: string;
 }
 
 /** The case materials of the card that is being written. A card that is closed and has none says nothing of them. */
-export function CardMedia({ desk, className }: CardMediaProps) {
-  const { session, form, busy, phase } = useController(desk);
+export function CardMedia({ controller, className }: CardMediaProps) {
+  const { session, form, busy, phase } = useController(controller);
   const { cardEditable, workspaceEditable } = standingOf(session);
   const isOpen = cardEditable && workspaceEditable;
   if (!isOpen && form.media.length === 0) return null;
@@ -21,9 +21,9 @@ export function CardMedia({ desk, className }: CardMediaProps) {
         items={form.media}
         editable={isOpen && busy === '' && phase === 'ready'}
         uploading={busy === uploadingText}
-        onAdd={desk.addMedia}
-        onRemove={desk.removeMedia}
-        onMove={desk.moveMedia}
+        onAdd={controller.addMedia}
+        onRemove={controller.removeMedia}
+        onMove={controller.moveMedia}
       />
     </div>
   );

@@ -1,19 +1,19 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import type { CapabilityDesk } from './capabilityDesk.ts';
+import type { CapabilityController } from './capabilityController.ts';
 
 interface PrecheckButtonProps {
-  readonly desk: CapabilityDesk;
+  readonly controller: CapabilityController;
   readonly label: string;
 }
 
 /** Has the service judge the draft as it is stored. */
-export function PrecheckButton({ desk, label }: PrecheckButtonProps) {
+export function PrecheckButton({ controller, label }: PrecheckButtonProps) {
   const translate = useTranslate();
-  const { session, busy, phase, prechecking } = useController(desk);
+  const { session, busy, phase, prechecking } = useController(controller);
   if (!session) return null;
-  const isUnsaved = desk.isEdited();
+  const isUnsaved = controller.isEdited();
   return (
     <div className="tv-buttons">
       <CommandButton
@@ -21,7 +21,7 @@ export function PrecheckButton({ desk, label }: PrecheckButtonProps) {
         text={prechecking ? '预检中…' : label}
         disabled={busy !== '' || phase !== 'ready' || prechecking || isUnsaved}
         track="features/capability-publish/CapabilityPublishWorkspace.runCapabilityPrecheck"
-        onPress={desk.precheck}
+        onPress={controller.precheck}
       />
       {isUnsaved && <span className="tv-hint">{translate('保存修改后可以预检。')}</span>}
     </div>

@@ -2,14 +2,14 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import type { CapabilityDesk } from './capabilityDesk.ts';
+import type { CapabilityController } from './capabilityController.ts';
 
 const track = 'features/capability-publish/CapabilityPublishWorkspace';
 
 /** What became of the last step, with the way on where nobody can write before something is settled. */
-export function WorkspaceNotices({ desk }: { readonly desk: CapabilityDesk }) {
+export function WorkspaceNotices({ controller }: { readonly controller: CapabilityController }) {
   const translate = useTranslate();
-  const { notice, error, phase, busy } = useController(desk);
+  const { notice, error, phase, busy } = useController(controller);
   return (
     <>
       <Notice tone="info" text={translate(notice)} />
@@ -22,7 +22,7 @@ export function WorkspaceNotices({ desk }: { readonly desk: CapabilityDesk }) {
                 text="保留我的修改"
                 disabled={busy !== ''}
                 track={`${track}.keepEdits`}
-                onPress={() => desk.choose('mine')}
+                onPress={() => controller.choose('mine')}
               />
             )}
             <CommandButton
@@ -30,7 +30,7 @@ export function WorkspaceNotices({ desk }: { readonly desk: CapabilityDesk }) {
               text="重新读取发布进度"
               disabled={busy !== ''}
               track={`${track}.refreshPublishProgress.2`}
-              onPress={desk.refreshProgress}
+              onPress={controller.refreshProgress}
             />
           </div>
         )}

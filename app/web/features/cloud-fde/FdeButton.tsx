@@ -2,7 +2,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 
 interface FdeButtonProps<Name extends string> {
-  readonly desk: {
+  readonly controller: {
     getState(): { readonly busy?: Name | undefined };
     subscribe(listener: () => void): () => void;
     perform(name: Name): Promise<unknown>;
@@ -13,9 +13,9 @@ interface FdeButtonProps<Name extends string> {
   readonly disabled?: boolean;
 }
 
-/** Sends what the draft of a desk says. While anything is sent, nothing else is. */
-export function FdeButton<Name extends string>({ desk, name, text, look, disabled = false }: FdeButtonProps<Name>) {
-  const { busy } = useController(desk);
+/** Sends what the draft of a controller says. While anything is sent, nothing else is. */
+export function FdeButton<Name extends string>({ controller, name, text, look, disabled = false }: FdeButtonProps<Name>) {
+  const { busy } = useController(controller);
   return (
     <CommandButton
       look={look}
@@ -24,7 +24,7 @@ export function FdeButton<Name extends string>({ desk, name, text, look, disable
       isBusy={busy === name}
       disabled={disabled || busy !== undefined}
       track={`features/cloud-fde/FdeButton.${name}`}
-      onPress={() => desk.perform(name)}
+      onPress={() => controller.perform(name)}
     />
   );
 }

@@ -2,7 +2,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 
 interface FdeFieldProps<Name extends string> {
-  readonly desk: {
+  readonly controller: {
     getState(): { readonly draft: Readonly<Record<Name, string>>; readonly busy?: string | undefined };
     subscribe(listener: () => void): () => void;
     edit(fields: Partial<Record<Name, string>>): void;
@@ -17,15 +17,23 @@ interface FdeFieldProps<Name extends string> {
 }
 
 /** One text of a draft. */
-export function FdeField<Name extends string>({ desk, name, title, rows, longest = 6_000, type = 'text', disabled }: FdeFieldProps<Name>) {
-  const { draft, busy } = useController(desk);
+export function FdeField<Name extends string>({
+  controller,
+  name,
+  title,
+  rows,
+  longest = 6_000,
+  type = 'text',
+  disabled,
+}: FdeFieldProps<Name>) {
+  const { draft, busy } = useController(controller);
   const control = {
     className: 'tv-input',
     value: draft[name],
     disabled: disabled || busy !== undefined,
     'data-track': `features/cloud-fde/FdeField.${name}`,
     onChange: ({ target }: { readonly target: { readonly value: string } }) =>
-      desk.edit({ [name]: target.value } as Partial<Record<Name, string>>),
+      controller.edit({ [name]: target.value } as Partial<Record<Name, string>>),
   };
   return (
     <FormField title={title}>

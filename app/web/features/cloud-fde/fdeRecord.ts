@@ -8,7 +8,7 @@ export type FdeCaseRecord = ReturnType<typeof createFdeCaseRecord>;
 
 const unread = '读取失败，请重试';
 
-/** The user's standing, points and cases, for all panels of a page. What a panel sends stands on a workbench of its own. */
+/** The user's standing, points and cases, for all panels of a page. What a panel sends goes through a controller of its own. */
 export const createFdeHomeRecord = () => createSharedRecord({ read: fdeApi.getHome, unread });
 
 /** One case, for all panels that show it. */

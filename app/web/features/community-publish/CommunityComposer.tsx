@@ -39,31 +39,31 @@ const acceptedFiles = 'image/jpeg,image/png,image/gif,image/webp,image/bmp,video
 
 /** Writes one post, by hand or with the assistant. Both modes show the same draft. */
 export function CommunityComposer({ postId, mode, onMode, onOtherPost }: CommunityComposerProps) {
-  const desk = useCommunityPublish(postId);
-  const { phase, session, prompt, error, busy, askedPostId, isClosed } = useController(desk);
+  const controller = useCommunityPublish(postId);
+  const { phase, session, prompt, error, busy, askedPostId, isClosed } = useController(controller);
   const [opened, open] = useState<OpenDialog>();
   const fileInput = useRef<HTMLInputElement>(null);
   const close = () => {
     open(undefined);
-    desk.change({ askedPostId: '' });
+    controller.change({ askedPostId: '' });
   };
 
   async function agree({ act }: Question) {
-    const before = desk.getState().session;
+    const before = controller.getState().session;
     close();
-    await act(desk);
-    const { session: after } = desk.getState();
+    await act(controller);
+    const { session: after } = controller.getState();
     if (postId && after && after.sessionId !== before?.sessionId) onOtherPost();
   }
 
   /** What can be edited takes the place of this post, if its author agrees. Anything else is there to be read. */
   function choosePost({ id, status }: CommunityMyPostRow) {
-    const isEditable = (status === 'draft' || status === 'rejected') && !isInReview(desk.getState().session);
+    const isEditable = (status === 'draft' || status === 'rejected') && !isInReview(controller.getState().session);
     open(isEditable ? { kind: 'question', question: goOnWith(id) } : { kind: 'post', id });
   }
 
   const tools: ComposerTools = {
-    desk,
+    controller,
     tabs: (
       <CatalogTabs
         items={Object.values(modes)}
@@ -80,18 +80,18 @@ export function CommunityComposer({ postId, mode, onMode, onOtherPost }: Communi
     addFiles: () => fileInput.current?.click(),
   };
   const question = opened?.kind === 'question' ? opened.question : askedPostId && phase !== 'unread' ? goOnWith(askedPostId) : undefined;
-  const hasText = session !== undefined || desk.isEdited() || prompt !== '';
+  const hasText = session !== undefined || controller.isEdited() || prompt !== '';
   if (phase === 'unread' && !hasText) {
     return isClosed && error ? (
       <NotThere title="这篇帖子现在不能编辑" detail={error} list="/community?view=mine" label="查看我的帖子" track={`${track}.Link`} />
     ) : (
-      <UnreadDraft error={error} track={`${track}.reload`} onRead={desk.reload} />
+      <UnreadDraft error={error} track={`${track}.reload`} onRead={controller.reload} />
     );
   }
   return (
     <>
       {mode === 'ai' ? <AssistantMode {...tools} /> : <PlainMode {...tools} onAssistant={() => onMode('ai')} />}
-      <FileInput ref={fileInput} accept={acceptedFiles} label="上传帖子附件" track={`${track}.input.2`} onPick={desk.upload} />
+      <FileInput ref={fileInput} accept={acceptedFiles} label="上传帖子附件" track={`${track}.input.2`} onPick={controller.upload} />
       {question && <QuestionDialog question={question} onClose={close} onAgree={() => agree(question)} />}
       {opened?.kind === 'posts' && <PostPicker onPick={choosePost} onClose={close} />}
       {opened?.kind === 'post' && <PostDetailDialog postId={opened.id} onClose={close} />}
@@ -99,7 +99,7 @@ export function CommunityComposer({ postId, mode, onMode, onOtherPost }: Communi
         <ReferencePicker
           kind={opened.of}
           onPick={(option) => {
-            desk.setReference(opened.of, option);
+            controller.setReference(opened.of, option);
             close();
           }}
           onClose={close}

@@ -16,14 +16,14 @@ const patienceMs = 400;
 export function CommunityPublishEntryDialog({ onClose }: { readonly onClose: () => void }) {
   const translate = useTranslate();
   const navigate = useNavigate();
-  const desk = useCommunityPublish();
-  const { session, phase, busy, error, form, prompt, sent } = useController(desk);
+  const controller = useCommunityPublish();
+  const { session, phase, busy, error, form, prompt, sent } = useController(controller);
   const isLate = useIsLate(patienceMs);
   const [refusal, setRefusal] = useState('');
   /** The session that is left for a new one. */
   const [left, setLeft] = useState<string>();
 
-  const isUnsaved = desk.isEdited() || prompt !== '';
+  const isUnsaved = controller.isEdited() || prompt !== '';
   const isRead = phase === 'ready' && busy === '' && error === '';
   const isNew = left !== undefined && session !== undefined && session.sessionId !== left;
   const hasNothing = left === undefined && !isUnsaved && !(session && hasCommunityDraftContent(session));
@@ -41,7 +41,7 @@ export function CommunityPublishEntryDialog({ onClose }: { readonly onClose: () 
     if (isUnsaved) return setRefusal('还有本机未保存内容，请继续上次并保存后再重新发起。');
     if (isInReview(session)) return setRefusal('请先撤回审核再重新发起');
     setLeft(session?.sessionId ?? '');
-    void desk.restart();
+    void controller.restart();
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them happens once.
   useEffect(() => {
@@ -65,7 +65,7 @@ export function CommunityPublishEntryDialog({ onClose }: { readonly onClose: () 
       onClose={onClose}
       onContinue={goOn}
       onRestart={restart}
-      onRead={desk.reload}
+      onRead={controller.reload}
     />
   );
 }

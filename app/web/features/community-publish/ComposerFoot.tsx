@@ -12,15 +12,15 @@ import { isCommunityPostLocked, isInReview } from './publishSession.ts';
 import { questions, restartQuestion } from './questions.ts';
 import './composer.css';
 
-interface ComposerFootProps extends Pick<ComposerTools, 'desk' | 'ask'> {
+interface ComposerFootProps extends Pick<ComposerTools, 'controller' | 'ask'> {
   /** There the last step is spoken of. Here it is only where the draft covers the talk. */
   readonly isBesideTalk?: boolean;
 }
 
 /** Saves the post and hands it to the reviewers. */
-export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootProps) {
+export function ComposerFoot({ controller, ask, isBesideTalk = false }: ComposerFootProps) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   const { session, phase, busy, error } = state;
   const foot = useRef<HTMLElement>(null);
   // In a narrow window it stands at the end.
@@ -33,14 +33,14 @@ export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootPr
     if (isStuck) focusWhenIdle(foot.current);
   }, [isStuck]);
   // What was written since the check is judged before it goes to its review.
-  const isRed = isBlocked(readinessIn(state)) && !desk.isEdited();
+  const isRed = isBlocked(readinessIn(state)) && !controller.isEdited();
   const isWaiting = isInReview(session);
   const isLocked = isCommunityPostLocked(session);
   return (
     <footer ref={foot} className="tv-actionbar" aria-busy={busy !== ''} tabIndex={-1}>
       <div className={`tv-stack ${isLocked ? 'post-standing' : ''}`}>
         <div className={`tv-stack post-news ${isBesideTalk ? 'is-beside-talk' : ''}`}>
-          <ComposerFeedback desk={desk} ask={ask} />
+          <ComposerFeedback controller={controller} ask={ask} />
         </div>
         <small className={isRed && !isLocked ? 'tv-error' : 'tv-muted'}>{translate(statusText())}</small>
       </div>
@@ -63,7 +63,7 @@ export function ComposerFoot({ desk, ask, isBesideTalk = false }: ComposerFootPr
       )}
       {!isLocked && (
         <>
-          <CommandButton text="保存草稿" disabled={!isOpen(state)} track={`${track}.button.11`} onPress={desk.save} />
+          <CommandButton text="保存草稿" disabled={!isOpen(state)} track={`${track}.button.11`} onPress={controller.save} />
           <CommandButton
             look="is-primary"
             text="提交审核"

@@ -16,9 +16,9 @@ const repairChip = { label: '切到 AI 发帖一键整改', prompt: '请根据�
 
 /** Writes a post by hand. */
 export function PlainMode(props: ComposerTools & { readonly onAssistant: () => void }) {
-  const { desk, tabs, ask, pickReference, pickPost, addFiles, onAssistant } = props;
+  const { controller, tabs, ask, pickReference, pickPost, addFiles, onAssistant } = props;
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   const { session, busy } = state;
   const readiness = readinessIn(state);
   const isLocked = isCommunityPostLocked(session);
@@ -38,7 +38,7 @@ export function PlainMode(props: ComposerTools & { readonly onAssistant: () => v
           repairChips={[repairChip]}
           disabled={!isOpen(state)}
           onPickRepair={(prompt) => {
-            desk.pickWords(prompt);
+            controller.pickWords(prompt);
             onAssistant();
           }}
         />
@@ -46,7 +46,7 @@ export function PlainMode(props: ComposerTools & { readonly onAssistant: () => v
       <div className="tv-columns">
         <div className="tv-panels">
           <PostEditor
-            desk={desk}
+            controller={controller}
             rows={8}
             onAddFiles={addFiles}
             head={
@@ -66,15 +66,15 @@ export function PlainMode(props: ComposerTools & { readonly onAssistant: () => v
                   text={readiness ? '重新预检' : '立即预检'}
                   disabled={!isOpen(state)}
                   track={`${track}.button.5`}
-                  onPress={desk.runPrecheck}
+                  onPress={controller.runPrecheck}
                 />
               </div>
             </AiPublishReadinessCard>
           )}
-          <PostSettings desk={desk} onPick={pickReference} />
+          <PostSettings controller={controller} onPick={pickReference} />
         </aside>
       </div>
-      <ComposerFoot desk={desk} ask={ask} />
+      <ComposerFoot controller={controller} ask={ask} />
     </div>
   );
 }

@@ -12,14 +12,14 @@ import { communityPostLimits, postTypeLabels, visibilities } from './postForm.ts
 const longestSummary = 60;
 
 /** How the post would fare in its review, and what it comes down to. */
-export function PostReadiness({ desk }: Pick<ComposerTools, 'desk'>) {
+export function PostReadiness({ controller }: Pick<ComposerTools, 'controller'>) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   const { session, form } = state;
   const { postType, visibility, content } = form;
   const readiness = readinessIn(state);
   if (!readiness && !session?.messages.length && !content.trim()) return null;
-  const tell = (words: string) => desk.sendTurn(words, { immediate: true, applySnapshot: true });
+  const tell = (words: string) => controller.sendTurn(words, { immediate: true, applySnapshot: true });
   const isLong = content.length > longestSummary;
   return (
     <TalkMessage assistant={assistant}>
@@ -53,7 +53,7 @@ export function PostReadiness({ desk }: Pick<ComposerTools, 'desk'>) {
           ]}
           onQuickEdit={({ key }, value) => {
             // The body is its author's own: it changes though the assistant may not take it in.
-            if (key === 'content') desk.edit({ content: value });
+            if (key === 'content') controller.edit({ content: value });
             const words = `${quickEditWords[key]}${value}`;
             if (words.length <= communityPostLimits.prompt) void tell(words);
           }}
@@ -65,7 +65,7 @@ export function PostReadiness({ desk }: Pick<ComposerTools, 'desk'>) {
               text="刷新预检"
               disabled={!isOpen(state)}
               track={`${track}.button.10`}
-              onPress={desk.runPrecheck}
+              onPress={controller.runPrecheck}
             />
           </div>
         </AiPublishReadinessCard>

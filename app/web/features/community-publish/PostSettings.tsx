@@ -11,23 +11,23 @@ import type { CommunityPublishController } from './publishController.ts';
 import type { PostReview } from './publishSession.ts';
 
 interface PostSettingsProps {
-  readonly desk: CommunityPublishController;
+  readonly controller: CommunityPublishController;
   readonly onPick: (kind: ReferenceKind) => void;
 }
 
 /** What a post is about, who may see it, and what the reviewers have said so far. */
-export function PostSettings({ desk, onPick }: PostSettingsProps) {
+export function PostSettings({ controller, onPick }: PostSettingsProps) {
   const translate = useTranslate();
-  const { session } = useController(desk);
+  const { session } = useController(controller);
   return (
     <>
       <Panel heading="h3" title="关联内容" text="（选填）" aria-label={translate('关联内容')}>
         <div className="tv-rows">
-          <Reference desk={desk} kind="task" name="任务" onPick={onPick} />
-          <Reference desk={desk} kind="capability" name="能力卡" onPick={onPick} />
+          <Reference controller={controller} kind="task" name="任务" onPick={onPick} />
+          <Reference controller={controller} kind="capability" name="能力卡" onPick={onPick} />
         </div>
       </Panel>
-      <Visibility desk={desk} />
+      <Visibility controller={controller} />
       {session && session.reviews.length > 0 && (
         <Panel heading="h3" title="审核记录" aria-label={translate('审核记录')}>
           <ReviewList reviews={session.reviews} />
@@ -42,9 +42,9 @@ interface ReferenceProps extends PostSettingsProps {
   readonly name: string;
 }
 
-function Reference({ desk, kind, name, onPick }: ReferenceProps) {
+function Reference({ controller, kind, name, onPick }: ReferenceProps) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   const { refProjectId, refCapabilityId, refTitles } = shownPost(state);
   const isLinked = (kind === 'task' ? refProjectId : refCapabilityId) !== '';
   const disabled = !isOpen(state);
@@ -73,7 +73,7 @@ function Reference({ desk, kind, name, onPick }: ReferenceProps) {
             aria-label={translate(`取消关联${name}`)}
             disabled={disabled}
             data-track={`${track}.button`}
-            onClick={() => desk.setReference(kind)}
+            onClick={() => controller.setReference(kind)}
           >
             {translate('移除')}
           </button>
@@ -83,9 +83,9 @@ function Reference({ desk, kind, name, onPick }: ReferenceProps) {
   );
 }
 
-function Visibility({ desk }: Pick<PostSettingsProps, 'desk'>) {
+function Visibility({ controller }: Pick<PostSettingsProps, 'controller'>) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   const { visibility } = shownPost(state);
   const group = useId();
   return (
@@ -99,7 +99,7 @@ function Visibility({ desk }: Pick<PostSettingsProps, 'desk'>) {
               checked={visibility === value}
               disabled={!isOpen(state)}
               data-track={`${track}.input`}
-              onChange={() => desk.edit({ visibility: value })}
+              onChange={() => controller.edit({ visibility: value })}
             />
             <span>
               {translate(label)}

@@ -4,7 +4,7 @@ import { readTurnStream, type TurnOptions, type TurnOutcome } from '#web/shared/
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { uploadFile } from '#web/shared/files/attachmentUpload.ts';
-import { withoutCameraNotes } from '#web/shared/files/withoutCameraNotes.ts';
+import { withoutPhotoMetadata } from '#web/shared/files/withoutPhotoMetadata.ts';
 import {
   addressIn,
   type CommunityPostForm,
@@ -114,7 +114,7 @@ export const communityPublishApi = {
   upload: async (file: File, signal?: AbortSignal): Promise<string> => {
     checkCommunityAttachment(file);
     const limits = { maxBytes: communityPostLimits.attachmentBytes, tooLarge: '单个附件不能超过 50 MB', empty: '文件为空，请重新选择' };
-    const receipt = await uploadFile(await withoutCameraNotes(file), { directory: 'community', limits, ...(signal && { signal }) });
+    const receipt = await uploadFile(await withoutPhotoMetadata(file), { directory: 'community', limits, ...(signal && { signal }) });
     return requireAttachmentUrl(receipt.url);
   },
 };

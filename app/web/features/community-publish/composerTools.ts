@@ -5,7 +5,7 @@ import type { Question } from './questions.ts';
 
 /** What both modes of the composer can do beside writing. */
 export interface ComposerTools {
-  readonly desk: CommunityPublishController;
+  readonly controller: CommunityPublishController;
   readonly tabs: ReactNode;
   readonly ask: (question: Question) => void;
   readonly pickReference: (kind: ReferenceKind) => void;

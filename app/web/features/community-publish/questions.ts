@@ -8,7 +8,7 @@ export interface Question {
   readonly title: string;
   readonly text: string;
   readonly action: string;
-  readonly act: (desk: CommunityPublishController) => Promise<void>;
+  readonly act: (controller: CommunityPublishController) => Promise<void>;
 }
 
 export const questions = {
@@ -49,7 +49,7 @@ const restart: Question = {
   title: '重新发起发布',
   text: '将开启新的发布会话。当前未保存的修改会被放弃，已经保存的帖子和审核记录会保留。',
   action: '重新发起',
-  act: (desk) => desk.restart(),
+  act: (controller) => controller.restart(),
 };
 
 /** Text that its post can no longer take is not given up. */

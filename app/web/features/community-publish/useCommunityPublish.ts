@@ -1,8 +1,8 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { createDeskPlace, usePublishDesk } from '#web/shared/publish/usePublishDesk.ts';
+import { createControllerPlace, usePublishController } from '#web/shared/publish/usePublishController.ts';
 import { createCommunityPublishController } from './publishController.ts';
 
-const desks = createDeskPlace(createCommunityPublishController);
+const controllers = createControllerPlace(createCommunityPublishController);
 
 /** By the post that is to be edited. Without one the author goes on where they left off. */
-export const useCommunityPublish = (postId: BusinessId | '' = '') => usePublishDesk(desks, postId);
+export const useCommunityPublish = (postId: BusinessId | '' = '') => usePublishController(controllers, postId);

@@ -3,13 +3,13 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onLeaving } from '#web/shared/navigation/onLeaving.ts';
-import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { useRestoredPage } from '#web/shared/navigation/useRestoredPage.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { isFocusIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { SearchField } from '#web/shared/ui/SearchField.tsx';
 import { CommunityPostCard } from './CommunityPostCard.tsx';
@@ -62,7 +62,7 @@ interface EntryListProps<Entry extends { readonly id: string }> {
 
 function EntryList<Entry extends { readonly id: string }>({ view, read, card }: EntryListProps<Entry>) {
   const translate = useTranslate();
-  const left = useLeftPage((): LeftList => ({ asked, pageNo: loaded.pageNo || 1, openedId: openedId.current }));
+  const left = useRestoredPage((): LeftList => ({ asked, pageNo: loaded.pageNo || 1, openedId: openedId.current }));
   const openedId = useRef(left?.openedId ?? '');
   const [list] = useState(() =>
     createCommunityList<Entry>({ read: (pageNo, signal, asked) => read({ ...asked, pageNo }, signal), unread: '社区内容读取失败', left }),
@@ -76,7 +76,7 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
   }, [list]);
   useOnceOnline(error !== '', () => void list.again());
   // The reviewers decide on one's own entries. Among those of everybody new ones would move what is being read.
-  useKeptFresh(list.keepFresh, () => view !== 'feed' && reading === '' && error === '', toldByNotices);
+  useAutoRefresh(list.keepFresh, () => view !== 'feed' && reading === '' && error === '', toldByNotices);
 
   const isReading = reading === 'first' || reading === 'more';
   const isSettled = !isReading && !error;
@@ -89,7 +89,7 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
         {readAgain}
       </Notice>
     ) : (
-      <PageState error title="社区读取失败" detail={error} action={readAgain} />
+      <PageMessage error title="社区读取失败" detail={error} action={readAgain} />
     );
   return (
     <>
@@ -122,7 +122,7 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
           ))}
         </section>
       )}
-      {isSettled && rows.length === 0 && <PageState {...whyNothing(view, asked)} />}
+      {isSettled && rows.length === 0 && <PageMessage {...whyNothing(view, asked)} />}
       {failed === 'more' && failure}
       {!error && reading !== 'first' && rows.length > 0 && (
         <div className="tv-buttons">

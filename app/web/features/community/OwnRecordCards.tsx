@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { clampText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { createCommunityActions } from './communityActions.ts';

@@ -1,6 +1,6 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { communityApi } from './communityApi.ts';
 import type { CommunityComment } from './communityRecords.ts';
 

@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
+import { onToast } from '#web/shared/feedback/toasts.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
-import { onToast } from '#web/shared/telling/toasts.ts';
 import { json, serve } from '#web/testService.ts';
 import { CommunityReportControl } from './CommunityReportControl.tsx';
 import { toPost } from './communityRecords.ts';

@@ -1,8 +1,8 @@
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { createRequestKeys } from '#web/shared/commands/requestKeys.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { createCommunityActions } from './communityActions.ts';
 import { communityApi } from './communityApi.ts';
 import type { CommunityPost } from './communityRecords.ts';

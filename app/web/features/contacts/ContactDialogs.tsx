@@ -8,23 +8,23 @@ import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { ContactButton, ContactList, ContactProblem, trackOf } from './contactParts.tsx';
-import type { ContactsDesk } from './contactsDesk.ts';
+import type { ContactsController } from './contactsController.ts';
 import type { FriendOverview } from './friendOverview.ts';
 
 interface ContactDialogsProps {
-  readonly desk: ContactsDesk;
+  readonly controller: ContactsController;
   readonly friends: LatestRead<FriendOverview>;
 }
 
 /** The dialog that is open. */
-export function ContactDialogs({ desk, friends }: ContactDialogsProps) {
+export function ContactDialogs({ controller, friends }: ContactDialogsProps) {
   const translate = useTranslate();
-  const { dialog } = useController(desk);
+  const { dialog } = useController(controller);
   switch (dialog?.kind) {
     case 'friend':
       return (
         <TextDialog
-          desk={desk}
+          controller={controller}
           title={`${translate('添加')} ${dialog.person.name}`}
           label="验证消息"
           placeholder="介绍一下你自己（选填）"
@@ -33,15 +33,15 @@ export function ContactDialogs({ desk, friends }: ContactDialogsProps) {
           keptAs={`friend-request:${dialog.person.key}`}
           track="textarea"
           submitText="发送申请"
-          onSubmit={(message) => desk.requestFriend(dialog.person, message)}
+          onSubmit={(message) => controller.requestFriend(dialog.person, message)}
         />
       );
     case 'create':
-      return <CreateGroupDialog desk={desk} friends={friends} unconfirmed={dialog.unconfirmed ?? false} />;
+      return <CreateGroupDialog controller={controller} friends={friends} unconfirmed={dialog.unconfirmed ?? false} />;
     case 'join':
       return (
         <TextDialog
-          desk={desk}
+          controller={controller}
           title={translate('加入群聊')}
           label="群邀请码或邀请链接"
           placeholder="粘贴群邀请码或邀请链接"
@@ -49,24 +49,24 @@ export function ContactDialogs({ desk, friends }: ContactDialogsProps) {
           keptAs="group-invite"
           track="textarea.2"
           submitText="加入"
-          onSubmit={desk.joinGroup}
+          onSubmit={controller.joinGroup}
         />
       );
     case 'rejectAll':
       return (
         <ConfirmDialog
-          desk={desk}
+          controller={controller}
           title="拒绝全部消息申请"
           text="确认拒绝全部待处理的陌生人消息申请？"
-          onConfirm={desk.rejectAllRequests}
+          onConfirm={controller.rejectAllRequests}
         />
       );
     case 'leave':
       return (
         <ConfirmDialog
-          desk={desk}
+          controller={controller}
           {...leaving[dialog.invitation.kind]}
-          onConfirm={() => desk.processInvitation(dialog.invitation, 'leave')}
+          onConfirm={() => controller.processInvitation(dialog.invitation, 'leave')}
         />
       );
     default:
@@ -86,7 +86,7 @@ const leaving = {
 };
 
 interface TextDialogProps {
-  readonly desk: ContactsDesk;
+  readonly controller: ContactsController;
   readonly title: string;
   readonly label: string;
   readonly placeholder: string;
@@ -99,18 +99,29 @@ interface TextDialogProps {
   readonly onSubmit: (text: string) => Promise<unknown>;
 }
 
-function TextDialog({ desk, title, label, placeholder, longest, optional = false, keptAs, track, submitText, onSubmit }: TextDialogProps) {
+function TextDialog({
+  controller,
+  title,
+  label,
+  placeholder,
+  longest,
+  optional = false,
+  keptAs,
+  track,
+  submitText,
+  onSubmit,
+}: TextDialogProps) {
   const translate = useTranslate();
   const [text = '', setText, forget] = useKeptText(keptAs);
   const field = useRef<HTMLTextAreaElement>(null);
   return (
     <DialogForm
-      desk={desk}
+      controller={controller}
       title={title}
       first={field}
       submitText={submitText}
       disabled={!optional && !text.trim()}
-      onSubmit={() => onSubmit(text).then(() => isSent(desk) && forget())}
+      onSubmit={() => onSubmit(text).then(() => isSent(controller) && forget())}
     >
       <label className="tv-field">
         <span className="tv-label">{translate(label)}</span>
@@ -129,7 +140,7 @@ function TextDialog({ desk, title, label, placeholder, longest, optional = false
 }
 
 /** A dialog closes by itself once what was typed there has been taken. */
-const isSent = (desk: ContactsDesk) => desk.getState().dialog === undefined;
+const isSent = (controller: ContactsController) => controller.getState().dialog === undefined;
 
 const blankGroup: { readonly title: string; readonly chosen: readonly string[] } = { title: '', chosen: [] };
 
@@ -137,7 +148,7 @@ interface CreateGroupDialogProps extends ContactDialogsProps {
   readonly unconfirmed: boolean;
 }
 
-function CreateGroupDialog({ desk, friends: { data, loading, error, reload }, unconfirmed }: CreateGroupDialogProps) {
+function CreateGroupDialog({ controller, friends: { data, loading, error, reload }, unconfirmed }: CreateGroupDialogProps) {
   const translate = useTranslate();
   const [{ title = '', chosen = [] } = {}, write, forget] = useKeptFields('new-group', fieldsLike(blankGroup));
   const field = useRef<HTMLInputElement>(null);
@@ -145,17 +156,17 @@ function CreateGroupDialog({ desk, friends: { data, loading, error, reload }, un
   // Nobody could untick whoever is no friend any more.
   const members = chosen.filter((key) => candidates?.some((friend) => friend.key === key));
   const choose = (keys: readonly string[]) => write({ title, chosen: keys });
-  const create = () => desk.createGroup(title, members).then(() => isSent(desk) && forget());
+  const create = () => controller.createGroup(title, members).then(() => isSent(controller) && forget());
   const isComplete = title.trim() !== '' && members.length > 0 && !loading && !error;
 
   return (
     <DialogForm
-      desk={desk}
+      controller={controller}
       title={translate('创建群聊')}
       first={field}
       submitText={unconfirmed ? '确认创建结果' : '创建并进入'}
       disabled={!unconfirmed && !isComplete}
-      onSubmit={() => (unconfirmed ? desk.checkGroups() : create())}
+      onSubmit={() => (unconfirmed ? controller.checkGroups() : create())}
     >
       <label className="tv-field">
         <span className="tv-label">{translate('群名称')}</span>
@@ -200,23 +211,23 @@ function CreateGroupDialog({ desk, friends: { data, loading, error, reload }, un
 }
 
 interface ConfirmDialogProps {
-  readonly desk: ContactsDesk;
+  readonly controller: ContactsController;
   readonly title: string;
   readonly text: string;
   readonly onConfirm: () => void;
 }
 
-function ConfirmDialog({ desk, title, text, onConfirm }: ConfirmDialogProps) {
+function ConfirmDialog({ controller, title, text, onConfirm }: ConfirmDialogProps) {
   const translate = useTranslate();
   return (
-    <DialogForm desk={desk} title={translate(title)} submitText="确认" look="is-danger" onSubmit={onConfirm}>
+    <DialogForm controller={controller} title={translate(title)} submitText="确认" look="is-danger" onSubmit={onConfirm}>
       <p>{translate(text)}</p>
     </DialogForm>
   );
 }
 
 interface DialogFormProps {
-  readonly desk: ContactsDesk;
+  readonly controller: ContactsController;
   readonly title: string;
   /** Gets the focus. */
   readonly first?: RefObject<HTMLElement | null>;
@@ -227,29 +238,36 @@ interface DialogFormProps {
   readonly children: ReactNode;
 }
 
-function DialogForm({ desk, title, first, submitText, look = '', disabled = false, onSubmit, children }: DialogFormProps) {
+function DialogForm({ controller, title, first, submitText, look = '', disabled = false, onSubmit, children }: DialogFormProps) {
   const translate = useTranslate();
-  const { busy, dialogError } = useController(desk);
+  const { busy, dialogError } = useController(controller);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     onSubmit();
   };
   return (
-    <ModalDialog open label={title} initialFocus={first} busy={busy} onCancel={desk.closeDialog} className={`tv-contact-modal ${look}`}>
+    <ModalDialog
+      open
+      label={title}
+      initialFocus={first}
+      busy={busy}
+      onCancel={controller.closeDialog}
+      className={`tv-contact-modal ${look}`}
+    >
       <form onSubmit={submit}>
         <DialogHead
           title={title}
           closeLabel={translate('关闭联系人对话框')}
           track={trackOf('setModal.2')}
           disabled={busy}
-          onClose={desk.closeDialog}
+          onClose={controller.closeDialog}
         />
         <fieldset className="tv-dialog-body" disabled={busy}>
           {children}
           {dialogError && <ContactProblem text={dialogError} />}
         </fieldset>
         <footer className="tv-dialog-foot">
-          <ContactButton text="取消" track="setModal.3" disabled={busy} onClick={desk.closeDialog} />
+          <ContactButton text="取消" track="setModal.3" disabled={busy} onClick={controller.closeDialog} />
           <ContactButton
             text={busy ? '处理中…' : submitText}
             track="button.2"

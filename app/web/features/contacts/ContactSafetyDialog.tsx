@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
@@ -27,7 +27,7 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
   const translate = useTranslate();
   const [safety] = useState(() => createContactSafety(person));
   const { blocked: changed, heldReport, busy, error } = useController(safety);
-  const isShown = useIsShown();
+  const isShown = useIsMounted();
   const blocks = useLatestRead((signal) => contactsApi.blocks({ signal }), [], { fallback: '屏蔽状态读取失败，请关闭后重试' });
   const [confirming, setConfirming] = useState(false);
   const [description = '', setDescription, forget] = useKeptText(`report:${person.key}`);

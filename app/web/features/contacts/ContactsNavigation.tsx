@@ -22,21 +22,21 @@ import { SearchField } from '#web/shared/ui/SearchField.tsx';
 import { ContactButton, ContactList, type ContactViewProps, PersonRow, trackOf } from './contactParts.tsx';
 import type { ContactInvitationKind } from './contactRecords.ts';
 import { contactsApi } from './contactsApi.ts';
-import type { ContactsDesk } from './contactsDesk.ts';
+import type { ContactsController } from './contactsController.ts';
 import { type ContactCategory, contactCategories, contactViewLabels } from './contactViews.ts';
 import { peopleMatching } from './friendOverview.ts';
 
-interface ContactsNavigationProps extends Pick<ContactViewProps, 'desk' | 'friends' | 'friendQuery' | 'onShow' | 'onContact'> {
+interface ContactsNavigationProps extends Pick<ContactViewProps, 'controller' | 'friends' | 'friendQuery' | 'onShow' | 'onContact'> {
   readonly tabs: ReactNode;
   readonly shown: ContactsView;
   readonly onSearch: (query: string) => void;
 }
 
 export function ContactsNavigation(props: ContactsNavigationProps) {
-  const { tabs, desk, friends, friendQuery, shown, onSearch, onShow, onContact } = props;
+  const { tabs, controller, friends, friendQuery, shown, onSearch, onShow, onContact } = props;
   const translate = useTranslate();
-  const { busy } = useController(desk);
-  const waiting = useWaiting(desk, friends.data?.pendingRequests.length);
+  const { busy } = useController(controller);
+  const waiting = useWaiting(controller, friends.data?.pendingRequests.length);
   const found = friends.data && peopleMatching(friends.data.friends, friendQuery);
   return (
     <section className="tv-conversations" aria-label={translate('联系人列表')}>
@@ -147,13 +147,17 @@ const icons: Readonly<Record<ContactsView, LucideIcon>> = {
 /** How much waits for the user, by view. */
 type Waiting = Readonly<Partial<Record<ContactsView, number>>>;
 
-function useWaiting(desk: ContactsDesk, requests: number | undefined): Waiting {
-  return { requests, appointments: usePendingInvitations(desk, 'appointments'), projects: usePendingInvitations(desk, 'projects') };
+function useWaiting(controller: ContactsController, requests: number | undefined): Waiting {
+  return {
+    requests,
+    appointments: usePendingInvitations(controller, 'appointments'),
+    projects: usePendingInvitations(controller, 'projects'),
+  };
 }
 
 /** When it cannot be read, the number from before stands. */
-function usePendingInvitations(desk: ContactsDesk, kind: ContactInvitationKind): number | undefined {
-  const { revision } = useController(desk);
+function usePendingInvitations(controller: ContactsController, kind: ContactInvitationKind): number | undefined {
+  const { revision } = useController(controller);
   const read = (signal: AbortSignal) => contactsApi.invitations(kind, 'pending', { signal });
   return useLatestRead(read, [revision], { fallback: '', keepOld: true }).data?.length;
 }

@@ -1,8 +1,8 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { MemoryRouter } from 'react-router';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { onToast } from '#web/shared/feedback/toasts.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { onToast } from '#web/shared/telling/toasts.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { ContactsWorkspace } from './ContactsWorkspace.tsx';
 

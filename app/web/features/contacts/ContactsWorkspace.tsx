@@ -13,7 +13,7 @@ import {
   friendSoughtBy,
   parseContactsView,
 } from '#web/shared/navigation/contactsView.ts';
-import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -22,7 +22,7 @@ import { ContactSafetyDialog } from './ContactSafetyDialog.tsx';
 import { ContactsNavigation } from './ContactsNavigation.tsx';
 import { asAsked, ContactProblem, type ContactViewProps, type ReportList, trackOf } from './contactParts.tsx';
 import type { ContactPerson } from './contactRecords.ts';
-import { createContactsDesk } from './contactsDesk.ts';
+import { createContactsController } from './contactsController.ts';
 import { contactViewLabels } from './contactViews.ts';
 import { readFriendOverview } from './friendOverview.ts';
 import { GroupsView } from './GroupsView.tsx';
@@ -65,21 +65,21 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
   const [friendQuery, setFriendQuery] = useState(friendSoughtBy(useLocation().state));
   const [managed, manage] = useState<ContactPerson>();
 
-  const [desk] = useState(createContactsDesk);
-  const state = useController(desk);
+  const [controller] = useState(createContactsController);
+  const state = useController(controller);
   const { busy, notice, error, revision } = state;
   const open = useEffectEvent((id: string) => onOpen({ id }));
-  useEffect(() => desk.open((id) => open(id)), [desk]);
+  useEffect(() => controller.open((id) => open(id)), [controller]);
   const overview = useLatestRead((signal) => readFriendOverview({ signal }), [revision, view], {
     fallback: '操作失败，请重试',
     keepOld: true,
   });
   const friends = asAsked(overview, state);
-  useKeptFresh(desk.lookForNews, () => !busy && !error);
+  useAutoRefresh(controller.lookForNews, () => !busy && !error);
 
   // What was said concerned the view before.
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another view is shown.
-  useEffect(() => desk.clearMessages(), [desk, view, status]);
+  useEffect(() => controller.clearMessages(), [controller, view, status]);
 
   function show(next: ContactsView, nextStatus: ContactsStatus = 'all') {
     if (busy) return;
@@ -91,12 +91,12 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
 
   function contact(person: ContactPerson) {
     if (person.canProcessRequest) show('requests');
-    else if (person.canRequest) desk.openDialog({ kind: 'friend', person });
-    else void desk.openFriendChat(person);
+    else if (person.canRequest) controller.openDialog({ kind: 'friend', person });
+    else void controller.openFriendChat(person);
   }
 
   const shared: ContactViewProps = {
-    desk,
+    controller,
     friends,
     friendQuery,
     status,
@@ -142,18 +142,18 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
         </header>
         <div className="contacts-view">
           <Notice tone="success" text={notice} />
-          {error && <ContactProblem text={error} onRetry={view === 'search' ? undefined : desk.refresh} />}
+          {error && <ContactProblem text={error} onRetry={view === 'search' ? undefined : controller.refresh} />}
           <View {...shared} />
         </div>
       </section>
-      <ContactDialogs desk={desk} friends={friends} />
+      <ContactDialogs controller={controller} friends={friends} />
       {managed && (
         <ContactSafetyDialog
           person={managed}
           onClose={() => manage(undefined)}
           onChanged={(text) => {
-            desk.notify(text);
-            desk.refresh();
+            controller.notify(text);
+            controller.refresh();
             reports.reload();
           }}
         />

@@ -3,13 +3,13 @@ import { ConversationAvatar } from '#web/features/messaging/ConversationAvatar.t
 import { ContactButton, ContactList, type ContactViewProps, trackOf, useViewRead } from './contactParts.tsx';
 import { contactsApi } from './contactsApi.ts';
 
-export function GroupsView({ desk, friends, onOpen }: ContactViewProps) {
-  const { data, busy, ...read } = useViewRead(desk, contactsApi.groups);
+export function GroupsView({ controller, friends, onOpen }: ContactViewProps) {
+  const { data, busy, ...read } = useViewRead(controller, contactsApi.groups);
 
   function beginGroup() {
     // The friends to choose from are those of now.
     friends.reload();
-    desk.openDialog({ kind: 'create' });
+    controller.openDialog({ kind: 'create' });
   }
 
   return (
@@ -21,10 +21,10 @@ export function GroupsView({ desk, friends, onOpen }: ContactViewProps) {
           track="openGroupModal.2"
           Icon={KeyRound}
           disabled={busy}
-          onClick={() => desk.openDialog({ kind: 'join' })}
+          onClick={() => controller.openDialog({ kind: 'join' })}
         />
       </div>
-      <ContactList {...read} items={data} onRetry={desk.refresh} empty="暂无群聊，可创建或使用邀请码加入">
+      <ContactList {...read} items={data} onRetry={controller.refresh} empty="暂无群聊，可创建或使用邀请码加入">
         {({ key, name, avatar, subtitle }) => (
           <li key={key}>
             <button className="tv-row" type="button" data-track={trackOf('openChat')} onClick={() => onOpen(key)}>

@@ -14,22 +14,22 @@ const statuses: readonly ContactsStatus[] = ['all', 'pending', 'accepted', 'reje
 export const ProjectsView = (props: ContactViewProps) => <InvitationsView {...props} kind="projects" />;
 export const AppointmentsView = (props: ContactViewProps) => <InvitationsView {...props} kind="appointments" />;
 
-function InvitationsView({ desk, status, onShow, kind }: ContactViewProps & { readonly kind: ContactInvitationKind }) {
+function InvitationsView({ controller, status, onShow, kind }: ContactViewProps & { readonly kind: ContactInvitationKind }) {
   const translate = useTranslate();
   const navigate = useNavigate();
-  const { unsettledInvitations } = useController(desk);
+  const { unsettledInvitations } = useController(controller);
   const { data, busy, ...read } = useViewRead(
-    desk,
+    controller,
     (options) => contactsApi.invitations(kind, status === 'all' ? undefined : status, options),
     status,
   );
 
   function act(invitation: ContactInvitation, action: ContactInvitation['allowedActions'][number]) {
-    if (action === 'leave') return desk.openDialog({ kind: 'leave', invitation });
-    if (action !== 'open') return desk.processInvitation(invitation, action);
+    if (action === 'leave') return controller.openDialog({ kind: 'leave', invitation });
+    if (action !== 'open') return controller.processInvitation(invitation, action);
     const target = invitationOpenTarget(invitation);
     if (target) navigate(target);
-    else desk.notify('预约会话暂不可进入');
+    else controller.notify('预约会话暂不可进入');
   }
 
   return (
@@ -51,12 +51,12 @@ function InvitationsView({ desk, status, onShow, kind }: ContactViewProps & { re
             ))}
           </select>
         </label>
-        <RefreshButton isReading={busy} track={trackOf('setRevision.4')} onPress={desk.refresh} />
+        <RefreshButton isReading={busy} track={trackOf('setRevision.4')} onPress={controller.refresh} />
       </header>
       <ContactList
         {...read}
         items={data}
-        onRetry={desk.refresh}
+        onRetry={controller.refresh}
         empty={`暂无${status === 'pending' ? '待处理的' : ''}${contactViewLabels[kind].label}`}
       >
         {(invitation) => (

@@ -6,9 +6,9 @@ import { ContactButton, ContactList, type ContactViewProps, PersonRow, trackOf, 
 import { contactsApi } from './contactsApi.ts';
 import { peopleMatching } from './friendOverview.ts';
 
-export function FriendsView({ desk, friends: { data, loading, error }, friendQuery, onShow, onContact, onManage }: ContactViewProps) {
+export function FriendsView({ controller, friends: { data, loading, error }, friendQuery, onShow, onContact, onManage }: ContactViewProps) {
   const translate = useTranslate();
-  const { busy } = useController(desk);
+  const { busy } = useController(controller);
   return (
     <>
       <header className="contacts-toolbar">
@@ -21,7 +21,7 @@ export function FriendsView({ desk, friends: { data, loading, error }, friendQue
           disabled={busy}
           onClick={() => onShow('reports')}
         />
-        <RefreshButton isReading={busy || loading} track={trackOf('setRevision.2')} onPress={desk.refresh} />
+        <RefreshButton isReading={busy || loading} track={trackOf('setRevision.2')} onPress={controller.refresh} />
         <ContactButton
           text="添加好友"
           track="changeView.5"
@@ -35,7 +35,7 @@ export function FriendsView({ desk, friends: { data, loading, error }, friendQue
         items={data && peopleMatching(data.friends, friendQuery)}
         loading={loading}
         error={error && translate('暂时无法读取好友，请重试')}
-        onRetry={desk.refresh}
+        onRetry={controller.refresh}
         empty={friendQuery ? '没有匹配的好友' : '暂无好友，可通过手机号或昵称查找并添加'}
       >
         {(friend) => <PersonRow key={friend.key} person={friend} busy={busy} onContact={onContact} onManage={onManage} />}
@@ -44,19 +44,19 @@ export function FriendsView({ desk, friends: { data, loading, error }, friendQue
   );
 }
 
-export function BlocksView({ desk, friendQuery, onContact, onManage }: ContactViewProps) {
+export function BlocksView({ controller, friendQuery, onContact, onManage }: ContactViewProps) {
   const translate = useTranslate();
-  const { data, busy, ...read } = useViewRead(desk, contactsApi.blocks);
+  const { data, busy, ...read } = useViewRead(controller, contactsApi.blocks);
   return (
     <>
       <header className="contacts-toolbar">
         <h3>{translate('已屏蔽用户')}</h3>
-        <RefreshButton isReading={busy} track={trackOf('setRevision.3')} onPress={desk.refresh} />
+        <RefreshButton isReading={busy} track={trackOf('setRevision.3')} onPress={controller.refresh} />
       </header>
       <ContactList
         {...read}
         items={data && peopleMatching(data, friendQuery)}
-        onRetry={desk.refresh}
+        onRetry={controller.refresh}
         empty={friendQuery ? '没有匹配的已屏蔽用户' : '暂无已屏蔽用户'}
       >
         {(person) => <PersonRow key={person.key} person={person} busy={busy} onContact={onContact} onManage={onManage} />}
@@ -65,10 +65,10 @@ export function BlocksView({ desk, friendQuery, onContact, onManage }: ContactVi
   );
 }
 
-export function CollaboratorsView({ desk, onContact }: ContactViewProps) {
-  const { data, busy, ...read } = useViewRead(desk, contactsApi.collaborators);
+export function CollaboratorsView({ controller, onContact }: ContactViewProps) {
+  const { data, busy, ...read } = useViewRead(controller, contactsApi.collaborators);
   return (
-    <ContactList {...read} items={data} onRetry={desk.refresh} empty="暂无任务协作者">
+    <ContactList {...read} items={data} onRetry={controller.refresh} empty="暂无任务协作者">
       {(person) => <PersonRow key={person.key} person={person} busy={busy} onContact={onContact} />}
     </ContactList>
   );

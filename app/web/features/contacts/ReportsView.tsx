@@ -7,9 +7,9 @@ import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { ContactList, type ContactViewProps, trackOf } from './contactParts.tsx';
 
-export function ReportsView({ desk, reports: { items, loading, error, reload } }: ContactViewProps) {
+export function ReportsView({ controller, reports: { items, loading, error, reload } }: ContactViewProps) {
   const translate = useTranslate();
-  const { busy, revision } = useController(desk);
+  const { busy, revision } = useController(controller);
   const readAgain = useEffectEvent(reload);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each revision asks for a new reading.
   useEffect(() => readAgain(), [revision]);
@@ -20,13 +20,13 @@ export function ReportsView({ desk, reports: { items, loading, error, reload } }
           {translate('全部举报')}
           {items.length > 0 && `（${items.length}）`}
         </h3>
-        <RefreshButton isReading={busy || loading} track={trackOf('setRevision.5')} onPress={desk.refresh} />
+        <RefreshButton isReading={busy || loading} track={trackOf('setRevision.5')} onPress={controller.refresh} />
       </header>
       <ContactList
         items={items}
         loading={loading}
         error={items.length === 0 ? error : ''}
-        onRetry={desk.refresh}
+        onRetry={controller.refresh}
         retryTrack="setRevision.6"
         empty="还没有提交过举报，处理结论出来后会显示在这里"
       >

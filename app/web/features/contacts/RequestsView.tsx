@@ -4,17 +4,17 @@ import { ContactButton, ContactList, type ContactViewProps, useViewRead } from '
 import type { ContactRequest } from './contactRecords.ts';
 import { contactsApi } from './contactsApi.ts';
 
-export function RequestsView({ desk }: ContactViewProps) {
+export function RequestsView({ controller }: ContactViewProps) {
   const translate = useTranslate();
-  const { data, busy, ...read } = useViewRead(desk, contactsApi.requests);
+  const { data, busy, ...read } = useViewRead(controller, contactsApi.requests);
   const toRow = (request: ContactRequest) => (
-    <RequestRow key={request.key} request={request} busy={busy} onAnswer={(action) => desk.processRequest(request, action)} />
+    <RequestRow key={request.key} request={request} busy={busy} onAnswer={(action) => controller.processRequest(request, action)} />
   );
   return (
     <>
       <section>
         <h3>{translate('好友申请')}</h3>
-        <ContactList {...read} items={data?.friendRequests} onRetry={desk.refresh} empty="暂无好友申请">
+        <ContactList {...read} items={data?.friendRequests} onRetry={controller.refresh} empty="暂无好友申请">
           {toRow}
         </ContactList>
       </section>
@@ -28,7 +28,7 @@ export function RequestsView({ desk }: ContactViewProps) {
                 track="setModal"
                 look="is-small"
                 disabled={busy}
-                onClick={() => desk.openDialog({ kind: 'rejectAll' })}
+                onClick={() => controller.openDialog({ kind: 'rejectAll' })}
               />
             )}
           </header>

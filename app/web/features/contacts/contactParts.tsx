@@ -12,12 +12,12 @@ import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import { useLongList } from '#web/shared/ui/useLongList.ts';
 import type { ContactPerson } from './contactRecords.ts';
 import type { ContactCallOptions } from './contactsApi.ts';
-import type { ContactsDesk, ContactsState } from './contactsDesk.ts';
+import type { ContactsController, ContactsState } from './contactsController.ts';
 import type { FriendOverview } from './friendOverview.ts';
 
 /** What the views of the contacts workspace are given and built from. */
 export interface ContactViewProps {
-  readonly desk: ContactsDesk;
+  readonly controller: ContactsController;
   readonly friends: LatestRead<FriendOverview>;
   /** The text in the search box of the navigation. */
   readonly friendQuery: string;
@@ -76,8 +76,12 @@ export const asAsked = <T,>(read: LatestRead<T>, { isUnasked }: ContactsState): 
   isUnasked && read.data !== undefined ? { ...read, loading: false, error: '' } : read;
 
 /** What a view shows. It is read again after each write; after a failure nothing old stays. */
-export function useViewRead<T>(desk: ContactsDesk, read: (options: ContactCallOptions) => Promise<T>, ...deps: readonly unknown[]) {
-  const state = useController(desk);
+export function useViewRead<T>(
+  controller: ContactsController,
+  read: (options: ContactCallOptions) => Promise<T>,
+  ...deps: readonly unknown[]
+) {
+  const state = useController(controller);
   const { busy, revision, unreadText } = state;
   const latest = useLatestRead((signal) => read({ signal }), [revision, ...deps], { fallback: '操作失败，请重试', keepOld: true });
   const { data, loading, error } = asAsked(latest, state);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { RequestError, staleSessionError } from '#web/shared/api/requestError.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { createHealthSlot, onHealthWriteEnd } from './healthSupport.ts';
 
 const signIn = (userId: string) => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId });

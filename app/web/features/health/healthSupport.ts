@@ -11,11 +11,11 @@ import {
 import { outcomeOf } from '#web/shared/commands/failure.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { storedRecord } from '#web/shared/commands/storedRecord.ts';
-import { tellLeavers } from '#web/shared/commands/tellLeavers.ts';
+import { toastIfLeft } from '#web/shared/commands/toastIfLeft.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { useAccountGate } from '#web/shared/session/accountGate.ts';
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 
 /** Binds a page to the account that opened it. `onSwitch` gets what the page then says. */
 export function useHealthOwner(onSwitch: (text: string) => void) {
@@ -80,7 +80,7 @@ export function createHealthSlot(slot: HealthSupportSlot) {
     async provenWrite(send: () => Promise<string>, failed: string): Promise<void> {
       if (getState().busy) return;
       const isCurrent = () => currentUserId() === actor;
-      const tell = tellLeavers(command);
+      const tell = toastIfLeft(command);
       await runOperation(async () => change({ notice: await send() }), {
         setRunning: (busy) => change({ busy }),
         setError: (error) => change({ error, notice: '' }),

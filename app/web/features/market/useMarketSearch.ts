@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { isEqual } from '#web/shared/commands/mergeEdits.ts';
-import { useLeftPage } from '#web/shared/navigation/useLeftPage.ts';
+import { useRestoredPage } from '#web/shared/navigation/useRestoredPage.ts';
 
 /** What the user has asked a market for. */
 export interface MarketSearch<Filters> {
@@ -17,7 +17,7 @@ interface LeftMarket<Filters> {
 
 /** Keeps what is typed, `draft`, apart from what is asked. Whatever changes besides the page leads back to the first one. */
 export function useMarketSearch<Filters>(defaultFilters: Filters) {
-  const left = useLeftPage((): LeftMarket<Filters> => ({ search, control: openedFrom.current, isPanelOpen }));
+  const left = useRestoredPage((): LeftMarket<Filters> => ({ search, control: openedFrom.current, isPanelOpen }));
   const [search, setSearch] = useState<MarketSearch<Filters>>(left?.search ?? { keyword: '', filters: defaultFilters, page: 1 });
   const openedFrom = useRef(left?.control ?? -1);
   const [isPanelOpen, setPanelOpen] = useState(left?.isPanelOpen ?? false);

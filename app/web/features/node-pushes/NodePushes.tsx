@@ -3,7 +3,7 @@ import type { Page } from '#web/shared/api/answerReaders.ts';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -12,17 +12,17 @@ import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import type { NodePush } from './nodePushApi.ts';
 import { PushCard } from './PushCard.tsx';
-import { createPushDesk, handledPerPage, mostPending, type PushDesk } from './pushDesk.ts';
+import { createPushController, handledPerPage, mostPending, type PushController } from './pushController.ts';
 import './nodePushes.css';
 
 /** Task nodes that match the user's capabilities, to accept or to reject. `embedded`: without a head of its own. */
 export function NodePushes({ embedded = false }: { readonly embedded?: boolean }) {
   const translate = useTranslate();
-  const [desk] = useState(createPushDesk);
-  const { data, isReading, readError, error, notice, pageNo, busyIds } = useController(desk);
-  useEffect(() => void desk.refresh(), [desk]);
-  useOnceOnline(readError !== '', () => void desk.refresh());
-  useKeptFresh(desk.refresh, () => !isReading && busyIds.length === 0, toldByNotices);
+  const [controller] = useState(createPushController);
+  const { data, isReading, readError, error, notice, pageNo, busyIds } = useController(controller);
+  useEffect(() => void controller.refresh(), [controller]);
+  useOnceOnline(readError !== '', () => void controller.refresh());
+  useAutoRefresh(controller.refresh, () => !isReading && busyIds.length === 0, toldByNotices);
   return (
     <div className="tv-stack">
       {!embedded && (
@@ -34,7 +34,7 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
       <Notice tone="error" text={translate(readError)} />
       <FollowedNotice tone={error ? 'error' : 'success'} text={translate(error || notice)} />
       <PushSection
-        desk={desk}
+        controller={controller}
         title="待我处理"
         summary={data && `${data.pending.total} 条待处理（含已查看但未回复的）。`}
         pushes={data?.pending}
@@ -42,7 +42,7 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
           none: '暂无待处理的节点推送',
           noneHint: '只有系统按能力卡匹配到合适节点时才会推送，这里不会有占位数据。',
         }}
-        tool={<RefreshButton isReading={isReading} track="pages/NodePushesPage.load" onPress={desk.refresh} />}
+        tool={<RefreshButton isReading={isReading} track="pages/NodePushesPage.load" onPress={controller.refresh} />}
       >
         {data && data.pending.total > mostPending && (
           <p className="tv-hint">{`待处理共 ${data.pending.total} 条，本页显示最近 ${mostPending} 条。`}</p>
@@ -52,7 +52,7 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
       {data && (
         <>
           <PushSection
-            desk={desk}
+            controller={controller}
             title="已处理"
             summary={`已接受、已拒绝、已忽略或已失效的推送，共 ${data.handled.total} 条。`}
             pushes={data.handled}
@@ -63,7 +63,7 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
               pageNo={pageNo}
               pageCount={Math.ceil(data.handled.total / handledPerPage)}
               busy={isReading}
-              onOpen={desk.openPage}
+              onOpen={controller.openPage}
             />
           </PushSection>
           <p className="tv-hint">{translate('匹配状态以平台最新记录为准；接受前请核对任务要求与当前工作负荷。')}</p>
@@ -74,7 +74,7 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
 }
 
 interface PushSectionProps {
-  readonly desk: PushDesk;
+  readonly controller: PushController;
   readonly title: string;
   readonly summary: string | undefined;
   /** Absent until they are read. */
@@ -85,9 +85,9 @@ interface PushSectionProps {
   readonly children: ReactNode;
 }
 
-function PushSection({ desk, title, summary, pushes, texts, tool, children }: PushSectionProps) {
+function PushSection({ controller, title, summary, pushes, texts, tool, children }: PushSectionProps) {
   const translate = useTranslate();
-  const { isReading } = useController(desk);
+  const { isReading } = useController(controller);
   return (
     <section className="tv-stack" aria-label={translate(title)}>
       <header className="tv-panel-head">
@@ -109,7 +109,7 @@ function PushSection({ desk, title, summary, pushes, texts, tool, children }: Pu
       {pushes && pushes.list.length > 0 && (
         <ul className="tv-stack">
           {pushes.list.map((push) => (
-            <PushCard key={push.id} desk={desk} push={push} />
+            <PushCard key={push.id} controller={controller} push={push} />
           ))}
         </ul>
       )}

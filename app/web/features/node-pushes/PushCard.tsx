@@ -14,10 +14,10 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { ignoringDoubleClicks } from '#web/shared/ui/ignoringDoubleClicks.ts';
 import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 import type { NodePush } from './nodePushApi.ts';
-import { type PushDesk, reasonOf } from './pushDesk.ts';
+import { type PushController, reasonOf } from './pushController.ts';
 
 interface PushCardProps {
-  readonly desk: PushDesk;
+  readonly controller: PushController;
   readonly push: NodePush;
 }
 
@@ -34,9 +34,9 @@ const statusLabels = new Map([
 ]);
 
 /** One node that was offered to the user, with what can be done about it. */
-export function PushCard({ desk, push }: PushCardProps) {
+export function PushCard({ controller, push }: PushCardProps) {
   const translate = useTranslate();
-  const { busyIds, detail } = useController(desk);
+  const { busyIds, detail } = useController(controller);
   const { pushStatus, matchScore } = push;
   const isOpen = pushStatus === 'pending' || pushStatus === 'viewed';
   const facts = [
@@ -81,7 +81,7 @@ export function PushCard({ desk, push }: PushCardProps) {
           </div>
         )}
         {!isOpen && !busyIds.includes(push.id) && <UnsentText keptAs={reasonOf(push.id)} record={push.rejectReason} track={track} />}
-        <PushActions desk={desk} push={push} isOpen={isOpen} />
+        <PushActions controller={controller} push={push} isOpen={isOpen} />
       </div>
     </li>
   );
@@ -92,15 +92,20 @@ const titleIdOf = ({ id }: NodePush) => `node-push-${id}`;
 
 const scoreForm = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 1 });
 
-function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: boolean }) {
+function PushActions({ controller, push, isOpen }: PushCardProps & { readonly isOpen: boolean }) {
   const translate = useTranslate();
-  const { busyIds, detail } = useController(desk);
+  const { busyIds, detail } = useController(controller);
   const [isRejecting, setRejecting] = useState(false);
   const opener = useOpenerState();
   const isBusy = busyIds.includes(push.id);
   if (isOpen && isRejecting)
     return (
-      <RejectBox pushId={push.id} busy={isBusy} onReject={(reason) => desk.reject(push, reason)} onClose={() => setRejecting(false)} />
+      <RejectBox
+        pushId={push.id}
+        busy={isBusy}
+        onReject={(reason) => controller.reject(push, reason)}
+        onClose={() => setRejecting(false)}
+      />
     );
   return (
     <div className="tv-buttons">
@@ -113,7 +118,7 @@ function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: 
             aria-busy={isBusy}
             aria-describedby={titleIdOf(push)}
             data-track={`${track}.accept`}
-            onClick={ignoringDoubleClicks(() => desk.accept(push))}
+            onClick={ignoringDoubleClicks(() => controller.accept(push))}
           >
             {translate(isBusy ? '处理中' : '接受并领取节点')}
           </button>
@@ -136,7 +141,7 @@ function PushActions({ desk, push, isOpen }: PushCardProps & { readonly isOpen: 
         aria-expanded={detail?.pushId === push.id}
         aria-describedby={titleIdOf(push)}
         data-track={`${track}.openDetail`}
-        onClick={() => desk.toggleDetail(push)}
+        onClick={() => controller.toggleDetail(push)}
       >
         {translate(detail?.pushId === push.id ? '收起详情' : '查看详情')}
       </button>

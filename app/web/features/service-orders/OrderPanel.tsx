@@ -1,20 +1,20 @@
 import type { ReactNode } from 'react';
 import { type ControllerFrame, useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
-import type { WorkbenchState } from '#web/shared/commands/workbench.ts';
+import type { TwoSidedState } from '#web/shared/commands/twoSidedController.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 /** What the panels of an order share. */
 
-type PanelState = Pick<WorkbenchState<unknown, unknown, string>, 'busy' | 'notice' | 'error' | 'moved'>;
+type PanelState = Pick<TwoSidedState<unknown, unknown, string>, 'busy' | 'notice' | 'error' | 'moved'>;
 
 interface OrderPanelProps<Data> {
   readonly name: string;
   /** What one should know before using it. */
   readonly note?: string;
-  readonly desk: Pick<ControllerFrame<SeenRecord<Data>>, 'getState' | 'subscribe'>;
+  readonly controller: Pick<ControllerFrame<SeenRecord<Data>>, 'getState' | 'subscribe'>;
   /** It stands on the whole order, and the page says why that cannot be read. */
   readonly isWhole?: boolean;
   readonly readingText: string;
@@ -22,8 +22,8 @@ interface OrderPanelProps<Data> {
 }
 
 /** One matter of an order. What it shows stays while it is read again. */
-export function OrderPanel<Data>({ name, note, desk, isWhole, readingText, children }: OrderPanelProps<Data>) {
-  const { data, readError } = useController(desk);
+export function OrderPanel<Data>({ name, note, controller, isWhole, readingText, children }: OrderPanelProps<Data>) {
+  const { data, readError } = useController(controller);
   return (
     <section className="tv-panel" aria-label={name}>
       <header className="tv-panel-head">
@@ -45,7 +45,7 @@ export const PanelOutcome = ({ state: { notice, error } }: { readonly state: Pan
 );
 
 interface PanelActionProps<Name extends string> {
-  readonly desk: Pick<ControllerFrame<PanelState>, 'getState' | 'subscribe'> & {
+  readonly controller: Pick<ControllerFrame<PanelState>, 'getState' | 'subscribe'> & {
     missing(name: Name): string;
     perform(name: Name): Promise<boolean>;
   };
@@ -56,16 +56,16 @@ interface PanelActionProps<Name extends string> {
 }
 
 /** The button of an action. While one runs all others wait, and so they do until everything is there and has been looked at. */
-export function PanelAction<Name extends string>({ desk, name, text, look, track }: PanelActionProps<Name>) {
-  const { busy, moved } = useController(desk);
+export function PanelAction<Name extends string>({ controller, name, text, look, track }: PanelActionProps<Name>) {
+  const { busy, moved } = useController(controller);
   return (
     <CommandButton
       look={look}
       text={text}
       isBusy={busy === name}
-      disabled={busy !== undefined || moved !== undefined || desk.missing(name) !== ''}
+      disabled={busy !== undefined || moved !== undefined || controller.missing(name) !== ''}
       track={`${track}.${name}`}
-      onPress={() => desk.perform(name)}
+      onPress={() => controller.perform(name)}
     />
   );
 }
@@ -74,7 +74,7 @@ export function PanelAction<Name extends string>({ desk, name, text, look, track
 export const PanelFoot = <Name extends string>(action: PanelActionProps<Name>) => (
   <div className="tv-formfoot">
     <p className="tv-hint" role="status">
-      {action.desk.missing(action.name)}
+      {action.controller.missing(action.name)}
     </p>
     <PanelAction {...action} />
   </div>

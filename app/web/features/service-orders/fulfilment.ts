@@ -1,9 +1,9 @@
-import { createOrderCases } from './cases/orderCases.ts';
-import { createOrderDispute } from './cases/orderDispute.ts';
-import { createOrderRefund } from './cases/orderRefund.ts';
-import { createOrderDelivery } from './delivery/orderDelivery.ts';
-import { createOrderRevisions } from './delivery/orderRevisions.ts';
-import { createOrderExecution } from './execution/orderExecution.ts';
+import { createOrderCasesController } from './cases/orderCasesController.ts';
+import { createOrderDisputeController } from './cases/orderDisputeController.ts';
+import { createOrderRefundController } from './cases/orderRefundController.ts';
+import { createOrderDeliveryController } from './delivery/orderDeliveryController.ts';
+import { createOrderRevisionsController } from './delivery/orderRevisionsController.ts';
+import { createOrderExecutionController } from './execution/orderExecutionController.ts';
 import type { OrderRecord } from './orderRecord.ts';
 
 export type Fulfilment = ReturnType<typeof createFulfilment>;
@@ -11,10 +11,10 @@ export type Fulfilment = ReturnType<typeof createFulfilment>;
 /** What can be done about a paid order. Made once with its page, so that what is typed outlives every reading. */
 export const createFulfilment = (record: OrderRecord) => ({
   record,
-  execution: createOrderExecution(record),
-  delivery: createOrderDelivery(record),
-  revisions: createOrderRevisions(record),
-  cases: createOrderCases(record),
-  refund: createOrderRefund(record),
-  dispute: createOrderDispute(record),
+  execution: createOrderExecutionController(record),
+  delivery: createOrderDeliveryController(record),
+  revisions: createOrderRevisionsController(record),
+  cases: createOrderCasesController(record),
+  refund: createOrderRefundController(record),
+  dispute: createOrderDisputeController(record),
 });

@@ -1,19 +1,19 @@
 import { beforeEach, test, vi } from 'vitest';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import type { Call } from '#web/testService.ts';
 import { createFulfilment, type Fulfilment } from './fulfilment.ts';
-import { createOrderDesk, type OrderDesk } from './order/orderDesk.ts';
+import { createOrderController, type OrderController } from './order/orderController.ts';
 import { createOrderRequest } from './order/orderRequest.ts';
 import { createOrderRecord } from './orderRecord.ts';
 import { delivered, delivery, paidOrder, readOf } from './testOrder.ts';
 
 type Records = typeof paidOrder;
-type Pages = Omit<Fulfilment, 'record'> & { readonly desk: OrderDesk };
+type Pages = Omit<Fulfilment, 'record'> & { readonly controller: OrderController };
 
-/** Every action of every desk. */
-type WritesOf<Desks> = {
-  readonly [Name in keyof Desks]: Desks[Name] extends { perform(action: infer Action extends string): unknown }
+/** Every action of every controller of an order. */
+type WritesOf<Controllers> = {
+  readonly [Name in keyof Controllers]: Controllers[Name] extends { perform(action: infer Action extends string): unknown }
     ? Readonly<Record<Action, Write>>
     : never;
 };
@@ -61,13 +61,13 @@ const disputing = { ...delivered.order, disputeStatus: 'pending' };
 const files = [{ index: 0, name: '周报.pdf' }];
 
 const writes: WritesOf<Pages> = {
-  desk: {
+  controller: {
     quote: {
       by: 'seller',
       before: inState('requested'),
-      press({ desk }) {
-        desk.edit({ amount: '500', acceptanceCriteria: '数字可核对' });
-        return desk.perform('quote');
+      press({ controller }) {
+        controller.edit({ amount: '500', acceptanceCriteria: '数字可核对' });
+        return controller.perform('quote');
       },
       made: { status: 'quoted', ...quoted },
       put: orderNow,
@@ -75,9 +75,9 @@ const writes: WritesOf<Pages> = {
     decline: {
       by: 'seller',
       before: inState('requested'),
-      press({ desk }) {
-        desk.edit({ declineReason: '排期已满' });
-        return desk.perform('decline');
+      press({ controller }) {
+        controller.edit({ declineReason: '排期已满' });
+        return controller.perform('decline');
       },
       made: { status: 'closed', closeReason: 'declined', closeNote: '排期已满' },
       put: orderNow,
@@ -86,7 +86,7 @@ const writes: WritesOf<Pages> = {
     confirm: {
       by: 'buyer',
       before: inState('quoted', quoted),
-      press: ({ desk }) => desk.perform('confirm'),
+      press: ({ controller }) => controller.perform('confirm'),
       made: { status: 'awaiting_payment', quoteVersion: 31, frozenSnapshot: { confirmedAt: 19 } },
       put: (order) => orderNow({ ...quoted, ...order }),
       others: [{ status: 'closed', closeReason: 'quote_expired' }],
@@ -94,7 +94,7 @@ const writes: WritesOf<Pages> = {
     withdraw: {
       by: 'buyer',
       before: inState('quoted', quoted),
-      press: ({ desk }) => desk.perform('withdraw'),
+      press: ({ controller }) => controller.perform('withdraw'),
       made: { status: 'closed', closeReason: 'withdrawn' },
       put: orderNow,
       others: [{ status: 'closed', closeReason: 'declined' }],
@@ -232,8 +232,8 @@ const writes: WritesOf<Pages> = {
   },
 };
 
-const named = Object.entries(writes).flatMap(([desk, ofDesk]) =>
-  Object.entries<Write>(ofDesk).map(([action, write]) => [`${desk}: ${action}`, write] as const),
+const named = Object.entries(writes).flatMap(([controller, ofController]) =>
+  Object.entries<Write>(ofController).map(([action, write]) => [`${controller}: ${action}`, write] as const),
 );
 
 test.each(named)('nothing but what it leaves passes for a lost “%s”', (_name, { by, before, press, made, put, others }) => {
@@ -248,7 +248,7 @@ test.each(named)('nothing but what it leaves passes for a lost “%s”', (_name
     answer: (there, call: Call) => readOf(ofUser(before, there), call),
     async write() {
       const record = createOrderRecord('7001', '7');
-      const pages = { ...createFulfilment(record), desk: createOrderDesk(record) };
+      const pages = { ...createFulfilment(record), controller: createOrderController(record) };
       await record.refresh();
       return press(pages);
     },

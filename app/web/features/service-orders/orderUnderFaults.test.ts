@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { createFulfilment } from './fulfilment.ts';
 import { createOrderRecord } from './orderRecord.ts';

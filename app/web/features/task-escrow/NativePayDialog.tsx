@@ -22,7 +22,7 @@ export function NativePayDialog({ escrow, onClose }: NativePayDialogProps) {
   const translate = useTranslate();
   const closeButton = useRef<HTMLButtonElement>(null);
   const { phase, busy, order, readiness, qr, payAmount, payUntil, error, notice } = useController(escrow);
-  const seconds = usePayDialogCycle({ desk: escrow.payment, isSettled: phase === 'complete', expiresAt: payUntil });
+  const seconds = usePayDialogCycle({ controller: escrow.payment, isSettled: phase === 'complete', expiresAt: payUntil });
   const isShown = qr !== '' && seconds > 0;
   const unready = readiness && !readiness.nativeReady ? paymentReadinessText(readiness) : '';
 

@@ -1,6 +1,6 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { TaskFundingFillForm } from './TaskFundingFillForm.tsx';
 
 const node = { nodeId: '1', seq: 1, nodeTitle: '选题', expectedOutput: '清单', timeRequirement: '3 天', allocatedAmount: '12.50' };

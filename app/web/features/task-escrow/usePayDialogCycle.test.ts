@@ -8,7 +8,7 @@ test('a payment dialog counts the seconds, reads its order, and reads it once mo
   onTestFinished(() => void vi.useRealTimers());
   const done: string[] = [];
   let endReading = () => {};
-  const desk = {
+  const controller = {
     requestQr: async () => void done.push('code'),
     refresh: () =>
       new Promise<void>((end) => {
@@ -22,7 +22,7 @@ test('a payment dialog counts the seconds, reads its order, and reads it once mo
     },
   };
   const expiresAt = Date.now() + 10_000;
-  const { result, unmount } = renderHook(() => usePayDialogCycle({ desk, isSettled: false, expiresAt }));
+  const { result, unmount } = renderHook(() => usePayDialogCycle({ controller, isSettled: false, expiresAt }));
   expect(result.current).toBe(10);
   await act(() => vi.advanceTimersByTimeAsync(2 * paymentPollMs));
   expect([result.current, done]).toEqual([4, ['code', 'read']]);

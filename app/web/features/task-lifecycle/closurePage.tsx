@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { RecordDeskState, ToldOutcome } from '#web/shared/commands/recordDesk.ts';
+import type { RecordControllerState, ToldOutcome } from '#web/shared/commands/recordController.ts';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -10,7 +10,7 @@ import { TaskDetailState, TaskWorkflowNotice } from './closureWidgets.tsx';
 /** What the pages that close a task's life have in common around their record. */
 
 interface ClosureFrameProps {
-  readonly state: RecordDeskState<unknown>;
+  readonly state: RecordControllerState<unknown>;
   readonly back: { readonly to: string; readonly label: string };
   readonly texts: {
     readonly reading: { readonly title: string; readonly copy: string };
@@ -49,7 +49,7 @@ export function ClosureFrame({ state, back, texts, track, onRefresh, unsent, chi
 }
 
 interface ClosureNoticesProps {
-  readonly state: RecordDeskState<unknown>;
+  readonly state: RecordControllerState<unknown>;
   /** Another one than the last, where a form tells its own outcome. */
   readonly outcome?: ToldOutcome | undefined;
   /** Over what was done, and over what was not. */

@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { StepList, stepsUntil } from '#web/shared/ui/StepList.tsx';
 import './closureWidgets.css';
@@ -81,8 +81,8 @@ export function TaskClosureMetric({ icon: Icon, label, value, detail }: TaskClos
 }
 
 /** Takes the place of a whole page. */
-export const TaskDetailState = ({ copy, ...state }: { readonly copy: string } & Omit<ComponentProps<typeof PageState>, 'detail'>) => (
-  <PageState {...state} detail={copy} />
+export const TaskDetailState = ({ copy, ...state }: { readonly copy: string } & Omit<ComponentProps<typeof PageMessage>, 'detail'>) => (
+  <PageMessage {...state} detail={copy} />
 );
 
 /** Why something on the page could not be read or done; nothing while it could. */

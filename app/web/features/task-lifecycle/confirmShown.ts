@@ -1,6 +1,6 @@
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 
 export interface Asked<Seen> {
   /** What is on the screen, and how it is read again. */

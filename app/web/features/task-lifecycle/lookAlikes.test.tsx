@@ -1,15 +1,15 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { test, vi } from 'vitest';
 import { keptText } from '#web/shared/commands/useKeptText.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { type TriedWrite, tryLookAlikes } from '#web/testLookAlikes.ts';
 import { createPlainClaims } from './claim/plainClaims.ts';
-import { createEvidenceRoom } from './dispute/evidenceRoom.ts';
+import { createEvidenceRoomController } from './dispute/evidenceRoomController.ts';
 import { withdrawCommandSpec } from './nodes/nodeWithdrawals.ts';
 import { InternalProjectArchivePanel } from './publisher/InternalProjectArchivePanel.tsx';
 import { publisherCommandJournalFor } from './publisher/publisherJournal.ts';
-import { createRatingArchive } from './rating/ratingArchive.ts';
-import { createFinalConfirmation } from './settlement/finalConfirmation.ts';
+import { createRatingArchiveController } from './rating/ratingArchiveController.ts';
+import { createFinalConfirmationController } from './settlement/finalConfirmationController.ts';
 import { toTaskDetail } from './taskRecords.ts';
 
 const isDone = ({ getState }: { getState(): { readonly outcome?: { readonly isError: boolean } | undefined } }) =>
@@ -26,10 +26,10 @@ const writes: Readonly<Record<string, TriedWrite<object>>> = {
     isSingle: true,
     answer: (review) => ({ targets: [{ targetKey: 'a', reviewed: review !== undefined, review }] }),
     async write() {
-      const desk = createRatingArchive('5');
-      await desk.refresh();
-      await desk.rate('a', rating, () => {});
-      return isDone(desk);
+      const controller = createRatingArchiveController('5');
+      await controller.refresh();
+      await controller.rate('a', rating, () => {});
+      return isDone(controller);
     },
   },
   'the sealing of a task': {
@@ -38,10 +38,10 @@ const writes: Readonly<Record<string, TriedWrite<object>>> = {
     isSingle: true,
     answer: (completion) => ({ archiveAllowed: true, ...completion }),
     async write() {
-      const desk = createRatingArchive('5');
-      await desk.refresh();
-      await desk.archive();
-      return isDone(desk);
+      const controller = createRatingArchiveController('5');
+      await controller.refresh();
+      await controller.archive();
+      return isDone(controller);
     },
   },
   'the completion of a private project': {
@@ -67,20 +67,20 @@ const writes: Readonly<Record<string, TriedWrite<object>>> = {
         ? { finalConfirmable: true, workflowState: 'pending_acceptance', ...after }
         : { taskId: 5, publisherUserId: 7, viewerIsOwner: true },
     async write() {
-      const desk = createFinalConfirmation('5');
-      await desk.refresh();
-      return (await desk.confirm()) !== undefined;
+      const controller = createFinalConfirmationController('5');
+      await controller.refresh();
+      return (await controller.confirm()) !== undefined;
     },
   },
   evidence: {
     made: evidence,
     answer: (one) => room(one && { evidence: [one] }),
     async write() {
-      const desk = createEvidenceRoom('12');
-      await desk.refresh();
+      const controller = createEvidenceRoomController('12');
+      await controller.refresh();
       const { fileUrl: address, description, evidenceType: type } = evidence;
-      await desk.addEvidence({ address, description, type }, vi.fn());
-      return isDone(desk);
+      await controller.addEvidence({ address, description, type }, vi.fn());
+      return isDone(controller);
     },
   },
   'a dispute taken back': {
@@ -89,10 +89,10 @@ const writes: Readonly<Record<string, TriedWrite<object>>> = {
     isSingle: true,
     answer: room,
     async write() {
-      const desk = createEvidenceRoom('12');
-      await desk.refresh();
-      await desk.withdraw();
-      return isDone(desk);
+      const controller = createEvidenceRoomController('12');
+      await controller.refresh();
+      await controller.withdraw();
+      return isDone(controller);
     },
   },
   'a claim to a whole delivery': {

@@ -1,6 +1,6 @@
 import { failureText } from '#web/shared/format/failureText.ts';
 
-/** What a desk can do without. */
+/** Something that a page shows beside its main record, and can do without. */
 export interface Aside<Data> {
   readonly data?: Data;
   readonly error: string;

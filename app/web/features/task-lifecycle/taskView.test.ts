@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { timeLeft } from '#web/shared/format/serviceTime.ts';
 import { nodeNextAction } from './nodes/nodeAction.ts';
 import { claimBlockText, deadlineOf, stepTexts, taskStepOf } from './overview/nextStep.ts';
-import { mergeReviewNodes } from './overview/taskPage.ts';
+import { mergeReviewNodes } from './overview/taskPageController.ts';
 import { toFormalNodePage, toTaskDetail, toTaskTerms } from './taskRecords.ts';
 import { viewTask } from './taskView.ts';
 

@@ -4,8 +4,8 @@ import { MemoryRouter } from 'react-router';
 import { expect, onTestFinished, test } from 'vitest';
 import { newRecordKey } from '#web/shared/commands/newRecord.ts';
 import { keptFields } from '#web/shared/commands/useKeptFields.ts';
+import { onToast } from '#web/shared/feedback/toasts.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { onToast } from '#web/shared/telling/toasts.ts';
 import { json, serve } from '#web/testService.ts';
 import WalletOverview from './WalletOverview.tsx';
 

@@ -1,8 +1,8 @@
 import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKept } from '#web/shared/commands/useKeptText.ts';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { asSentence, moneyText } from '#web/shared/format/text.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';

@@ -7,11 +7,11 @@ import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { StepList } from '#web/shared/ui/StepList.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import type { WalletWithdrawal } from './walletApi.ts';
-import { rowsPerPage, type Wallet, type WalletDesk } from './walletDesk.ts';
+import { rowsPerPage, type Wallet, type WalletController } from './walletController.ts';
 import { canCancel, canSync, failureLineOf, standingOf, stepsOf, waitsForReceipt } from './withdrawalRules.ts';
 
 interface WithdrawalPanelProps {
-  readonly desk: WalletDesk;
+  readonly controller: WalletController;
   readonly wallet: Wallet;
   readonly isWaiting: boolean;
   readonly onApply: () => void;
@@ -20,7 +20,7 @@ interface WithdrawalPanelProps {
 const track = 'pages/WalletPage';
 
 /** What was applied for, and how far each withdrawal is on its way to the user's WeChat. */
-export function WithdrawalPanel({ desk, wallet, isWaiting, onApply }: WithdrawalPanelProps) {
+export function WithdrawalPanel({ controller, wallet, isWaiting, onApply }: WithdrawalPanelProps) {
   const { summary, withdrawals, pageNo } = wallet;
   const { minWithdrawAmount, withdrawReady, availableBalance = 0 } = summary;
   const smallest = minWithdrawAmount === undefined ? '' : `，单笔不低于 ${moneyText(minWithdrawAmount)}`;
@@ -48,7 +48,7 @@ export function WithdrawalPanel({ desk, wallet, isWaiting, onApply }: Withdrawal
       ) : (
         <ul className="tv-rows">
           {withdrawals.list.map((row) => (
-            <WithdrawalRow key={row.id} row={row} desk={desk} isWaiting={isWaiting} />
+            <WithdrawalRow key={row.id} row={row} controller={controller} isWaiting={isWaiting} />
           ))}
         </ul>
       )}
@@ -59,7 +59,7 @@ export function WithdrawalPanel({ desk, wallet, isWaiting, onApply }: Withdrawal
         pageNo={pageNo.withdrawals}
         pageCount={Math.ceil(withdrawals.total / rowsPerPage)}
         busy={isWaiting}
-        onOpen={(withdrawalPage) => desk.turnTo({ withdrawals: withdrawalPage })}
+        onOpen={(withdrawalPage) => controller.turnTo({ withdrawals: withdrawalPage })}
       />
       <ProofDetails items={withdrawals.list.map(proofOf)} track={`${track}.proof`} />
     </Panel>
@@ -74,11 +74,11 @@ const proofOf = ({ id, amount, createTime, channelOrderNo }: WalletWithdrawal) =
 
 interface WithdrawalRowProps {
   readonly row: WalletWithdrawal;
-  readonly desk: WalletDesk;
+  readonly controller: WalletController;
   readonly isWaiting: boolean;
 }
 
-function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
+function WithdrawalRow({ row, controller, isWaiting }: WithdrawalRowProps) {
   const { amount, createTime } = row;
   const { label, tone } = standingOf(row);
   const failure = failureLineOf(row);
@@ -100,7 +100,7 @@ function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
             subject={subject}
             disabled={isWaiting}
             track={`${track}.syncWithdraw`}
-            onPress={() => desk.sync(row)}
+            onPress={() => controller.sync(row)}
           />
         )}
         {canCancel(row) && (
@@ -110,7 +110,7 @@ function WithdrawalRow({ row, desk, isWaiting }: WithdrawalRowProps) {
             subject={subject}
             disabled={isWaiting}
             track={`${track}.cancelWithdraw`}
-            onPress={() => desk.cancel(row)}
+            onPress={() => controller.cancel(row)}
           />
         )}
       </div>

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { callEngine } from '#web/features/call/callEngine.ts';
 import type { CallType } from '#web/features/call/callRules.ts';
 import type { ConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
-import type { Chat } from '#web/features/messaging/chat/chat.ts';
+import type { Chat } from '#web/features/messaging/chat/chatController.ts';
 import type { ChatSearch } from '#web/features/messaging/chat/useChatSearch.ts';
 import { type ConversationDetail, peerIn } from '#web/features/messaging/conversations.ts';
 import { ConversationHeaderMembers } from '#web/features/messaging/details/ConversationHeaderMembers.tsx';

@@ -1,12 +1,12 @@
 import { useEffect } from 'react';
 import { FdeConversationBar } from '#web/features/cloud-fde/reception/FdeConversationBar.tsx';
 import type { ConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
-import type { Chat } from '#web/features/messaging/chat/chat.ts';
+import type { Chat } from '#web/features/messaging/chat/chatController.ts';
 import { useChatSearch } from '#web/features/messaging/chat/useChatSearch.ts';
 import { Composer } from '#web/features/messaging/composer/Composer.tsx';
-import { type Composer as ComposerController, composerError } from '#web/features/messaging/composer/composer.ts';
+import { type Composer as ComposerController, composerError } from '#web/features/messaging/composer/composerController.ts';
 import { useAttaching } from '#web/features/messaging/composer/useAttaching.ts';
-import type { Inbox } from '#web/features/messaging/list/inbox.ts';
+import type { Inbox } from '#web/features/messaging/list/inboxController.ts';
 import { MessageTimeline, type TimelineHandle } from '#web/features/messaging/messages/MessageTimeline.tsx';
 import { PinBanner } from '#web/features/messaging/messages/PinBanner.tsx';
 import { SearchResults } from '#web/features/messaging/messages/SearchResults.tsx';

@@ -8,7 +8,7 @@ import { InviteJoinPanel } from '#web/features/messaging/dialogs/ImEntryPanels.t
 import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
 import { ConversationPinRow } from '#web/features/messaging/list/ConversationPinRow.tsx';
 import { type ConversationFilter, conversationFilters, listConversations } from '#web/features/messaging/list/conversationFilter.ts';
-import type { InboxState } from '#web/features/messaging/list/inbox.ts';
+import type { InboxState } from '#web/features/messaging/list/inboxController.ts';
 import { UnreadBadge } from '#web/features/messaging/UnreadBadge.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ConversationTime } from '#web/shared/ui/ConversationTime.tsx';

@@ -1,7 +1,7 @@
 import { Bookmark, Phone, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { CallHistoryDialog } from '#web/features/call/CallHistoryDialog.tsx';
-import type { Inbox } from '#web/features/messaging/list/inbox.ts';
+import type { Inbox } from '#web/features/messaging/list/inboxController.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { TopbarPageActions } from '#web/shared/ui/TopbarPageActions.tsx';
 

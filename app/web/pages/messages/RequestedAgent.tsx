@@ -1,8 +1,8 @@
 import { useSearchParams } from 'react-router';
 import { RemoveButton } from '#web/features/messaging/composer/ComposerBars.tsx';
-import { composerOf } from '#web/features/messaging/composer/composer.ts';
+import { composerOf } from '#web/features/messaging/composer/composerController.ts';
 import { conversationKindLabel } from '#web/features/messaging/imLabels.ts';
-import type { InboxState } from '#web/features/messaging/list/inbox.ts';
+import type { InboxState } from '#web/features/messaging/list/inboxController.ts';
 import { agentConversationLabels } from '#web/features/messaging/runs/agentConversationLabels.ts';
 import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { formatConversationTime } from '#web/shared/format/serviceTime.ts';

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { openFdeReception } from '#web/features/cloud-fde/fdeApi.ts';
-import type { Inbox } from '#web/features/messaging/list/inbox.ts';
+import type { Inbox } from '#web/features/messaging/list/inboxController.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 

@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { composerOf } from '#web/features/messaging/composer/composer.ts';
-import { createInbox } from '#web/features/messaging/list/inbox.ts';
+import { composerOf } from '#web/features/messaging/composer/composerController.ts';
+import { createInboxController } from '#web/features/messaging/list/inboxController.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { json, serve } from '#web/testService.ts';
 import { useLiveUpdates } from './useLiveUpdates.ts';
@@ -17,7 +17,7 @@ async function open(chat?: Parameters<typeof useLiveUpdates>[1]) {
     if (method === 'POST') throw new TypeError('Failed to fetch');
     return json({ code: 0, data: path.endsWith('/inbox') ? [] : { totalUnread: unread } });
   });
-  const inbox = createInbox();
+  const inbox = createInboxController();
   void inbox.load();
   renderHook(() => useLiveUpdates(inbox, chat));
   const [hear, setConnected] = vi.mocked(subscribeRealtime).mock.lastCall ?? [];

@@ -4,7 +4,7 @@ import { TaskEscrowPanel } from '#web/features/task-escrow/TaskEscrowPanel.tsx';
 import { TaskDetailState } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { TaskNodeBoard } from '#web/features/task-lifecycle/nodes/TaskNodeBoard.tsx';
 import { payPendingGates, TaskGates } from '#web/features/task-lifecycle/overview/TaskGates.tsx';
-import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
+import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPageController.ts';
 import { TaskPrepayCancelPanel } from '#web/features/task-lifecycle/publisher/TaskPrepayCancelPanel.tsx';
 import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { ownerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';

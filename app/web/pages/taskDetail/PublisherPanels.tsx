@@ -3,7 +3,7 @@ import { hasSupplementReceipt, isSupplementOpen } from '#web/features/task-escro
 import { TaskEscrowPanel } from '#web/features/task-escrow/TaskEscrowPanel.tsx';
 import { ProjectInvitePanel } from '#web/features/task-invitation/ProjectInvitePanel.tsx';
 import type { ClaimController } from '#web/features/task-lifecycle/claim/claimController.ts';
-import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
+import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPageController.ts';
 import { ApprovedTaskEditForm } from '#web/features/task-lifecycle/publisher/ApprovedTaskEditForm.tsx';
 import { InternalProjectArchivePanel } from '#web/features/task-lifecycle/publisher/InternalProjectArchivePanel.tsx';
 import { MarketCancelPanel } from '#web/features/task-lifecycle/publisher/MarketCancelPanel.tsx';
@@ -16,7 +16,7 @@ import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';
 import { OwnerDraftPanel } from '#web/features/task-publish/submit/OwnerDraftPanel.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { Fold } from '#web/shared/ui/Fold.tsx';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
 
 interface PublisherPanelsProps {
   readonly view: TaskView;
@@ -83,9 +83,9 @@ export function SupplementFold({ view: { taskId, detail }, task }: Pick<Publishe
   const [isOpen, setOpen] = useState(false);
   if (!detail.viewerIsPublisher || !canSupplementEscrow(detail)) return null;
   return (
-    <Fold title="补充任务托管" onOpen={() => setOpen(true)}>
+    <Disclosure title="补充任务托管" onOpen={() => setOpen(true)}>
       {isOpen && <TaskEscrowPanel taskId={taskId} kind="supplement" onPaid={task.reload} />}
-    </Fold>
+    </Disclosure>
   );
 }
 
@@ -94,15 +94,15 @@ export function EndTaskFold({ view, publisher }: Pick<PublisherPanelsProps, 'vie
   const { detail } = view;
   if (runsAsProject(view))
     return (
-      <Fold title="关闭项目">
+      <Disclosure title="关闭项目">
         <ProjectClosePanel detail={detail} publisher={publisher} />
-      </Fold>
+      </Disclosure>
     );
   if (hasMarketCancel(view))
     return (
-      <Fold title="取消任务">
+      <Disclosure title="取消任务">
         <MarketCancelPanel detail={detail} publisher={publisher} />
-      </Fold>
+      </Disclosure>
     );
   return null;
 }

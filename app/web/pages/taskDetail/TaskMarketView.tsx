@@ -8,7 +8,7 @@ import { TaskNodes } from '#web/features/task-lifecycle/nodes/TaskNodes.tsx';
 import { NextStepAction } from '#web/features/task-lifecycle/overview/NextStepAction.tsx';
 import { taskStepOf } from '#web/features/task-lifecycle/overview/nextStep.ts';
 import { marketGates, projectGates, TaskGates } from '#web/features/task-lifecycle/overview/TaskGates.tsx';
-import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPage.ts';
+import type { TaskPageController } from '#web/features/task-lifecycle/overview/taskPageController.ts';
 import type { PublisherCommands } from '#web/features/task-lifecycle/publisher/publisherCommands.ts';
 import { TaskTermsPanel } from '#web/features/task-lifecycle/publisher/TaskTermsPanel.tsx';
 import type { TaskView } from '#web/features/task-lifecycle/taskView.ts';

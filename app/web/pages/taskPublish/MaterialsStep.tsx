@@ -1,6 +1,6 @@
-import type { PublishStepProps } from '#web/features/task-publish/entry/publishPage.ts';
+import type { PublishStepProps } from '#web/features/task-publish/entry/publishPageController.ts';
 import { AdvancedSettings, BudgetField, DurationField, TaskText } from '#web/features/task-publish/form/fields.tsx';
-import { areMaterialsOpen, materialsOf } from '#web/features/task-publish/form/materials.ts';
+import { areMaterialsOpen, materialsOf } from '#web/features/task-publish/form/materialsController.ts';
 import { TaskMaterials } from '#web/features/task-publish/form/TaskMaterials.tsx';
 import { validateTaskPublishForm } from '#web/features/task-publish/form/validateForm.ts';
 import { isFieldSkipped } from '#web/features/task-publish/taskDraft.ts';

@@ -10,7 +10,7 @@ import {
 import { createBlankTaskPublishDraft, createBlankTaskPublishNode } from '#web/features/task-publish/taskDraft.ts';
 import { lost, openAccount } from '#web/features/task-publish/testAccount.ts';
 import { filledDraft } from '#web/features/task-publish/testPublish.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { json } from '#web/testService.ts';
 import { PublishBody } from './PublishBody.tsx';
 

@@ -2,7 +2,7 @@ import { useState, useSyncExternalStore } from 'react';
 import { Navigate, useLocation, useNavigate } from 'react-router';
 import { ApprovedTaskEditDialog } from '#web/features/task-lifecycle/publisher/ApprovedTaskEditDialog.tsx';
 import { loadTaskPublishDraft, taskPublishDraftKey } from '#web/features/task-publish/draftStore.ts';
-import type { PublishView } from '#web/features/task-publish/entry/publishPage.ts';
+import type { PublishView } from '#web/features/task-publish/entry/publishPageController.ts';
 import { PageShell } from '#web/layouts/PageShell.tsx';
 import { onSessionEvent } from '#web/shared/session/accountWatch.ts';
 import { RoutePort } from '#web/shared/ui/loading/RoutePort.tsx';

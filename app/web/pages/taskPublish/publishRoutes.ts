@@ -1,4 +1,4 @@
-import type { PublishView } from '#web/features/task-publish/entry/publishPage.ts';
+import type { PublishView } from '#web/features/task-publish/entry/publishPageController.ts';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 
 /** The query without the names given, as it follows a path. */

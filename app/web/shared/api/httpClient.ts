@@ -1,6 +1,6 @@
 import { apiBaseUrl, appClientType, clientSource } from '#web/buildSettings.ts';
 import { analyticsHeaders, trackEvent } from '#web/shared/analytics/analytics.ts';
-import { untilUserLeaves } from '#web/shared/session/accountWatch.ts';
+import { abortOnSignOut } from '#web/shared/session/accountWatch.ts';
 import {
   clearSession,
   currentSessionContext,
@@ -172,7 +172,7 @@ async function deliver(sent: SentRequest): Promise<WireAnswer> {
       parse: sent.parse,
     });
   try {
-    return await (form && !sent.accessToken ? untilUserLeaves(sent.signal, send) : send(sent.signal));
+    return await (form && !sent.accessToken ? abortOnSignOut(sent.signal, send) : send(sent.signal));
   } catch (failure) {
     if (!(failure instanceof TransportError)) throw failure;
     if (failure.fault !== 'cancelled')

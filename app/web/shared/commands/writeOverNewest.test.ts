@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { writeOverNewest } from './writeOverNewest.ts';
 
 const before = { name: '一', text: '一' };

@@ -1,7 +1,7 @@
 import { RequestError, staleSessionError } from '#web/shared/api/requestError.ts';
 import { inWindowTurn } from '#web/shared/async/windowLock.ts';
 import { captureUser } from '#web/shared/session/sessionStore.ts';
-import { mayWriteOver } from './mayWriteOver.ts';
+import { confirmOverwrite } from './confirmOverwrite.ts';
 import { type Edits, mergeEdits, rebaseEdits } from './mergeEdits.ts';
 
 interface WriteOverNewest<Form> {
@@ -29,7 +29,7 @@ export async function writeOverNewest<Form>({ name, edits, read, write }: WriteO
       return undefined;
     });
     if (!rival) return;
-    if (!(await mayWriteOver(true))) throw new RequestError('尚未保存，你的填写已保留。', { code: 409, httpStatus: 409 });
+    if (!(await confirmOverwrite(true))) throw new RequestError('尚未保存，你的填写已保留。', { code: 409, httpStatus: 409 });
     await writeUnlessDisputed({ before: rival.newest, typed: mergeEdits(before, typed, rival.newest) });
   };
   await writeUnlessDisputed(edits);

@@ -3,7 +3,7 @@ import { asRecord, pickText, readNumber, recordOrEmpty } from '#web/shared/api/a
 import { sendDirect, serviceAddress } from '#web/shared/api/directRequest.ts';
 import { envelopeCode, envelopeMessage } from '#web/shared/api/envelope.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
-import { untilUserLeaves } from '#web/shared/session/accountWatch.ts';
+import { abortOnSignOut } from '#web/shared/session/accountWatch.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { shownFileName } from './attachments.ts';
 
@@ -41,7 +41,7 @@ export async function uploadFile(file: File, options: UploadOptions) {
   const isCurrent = captureSession();
   const form = uploadForm(file, options);
   const hasExpired = ({ status, text }: WireText) => status === 401 || envelopeCode(parseJsonKeepingLongIds(text)) === 401;
-  const { status, text } = await untilUserLeaves(options.signal, (signal) =>
+  const { status, text } = await abortOnSignOut(options.signal, (signal) =>
     sendDirect((headers) => postForm(form, headers, { ...options, signal }), hasExpired),
   ).finally(() => {
     // What one account uploaded is not for the next one to send.

@@ -1,4 +1,4 @@
-import { lateForm } from './lateForm.ts';
+import { lazyFormatter } from './lazyFormatter.ts';
 import { textOr } from './text.ts';
 
 /** The service writes its times in Beijing's hours and names no zone. */
@@ -43,10 +43,10 @@ export const agreedTime = (text: string): string => inOneLine(text.replace('T', 
 const day = { month: '2-digit', day: '2-digit' } as const;
 const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 /** The Swedish form is "2027-01-02 15:04". */
-const recordForm = lateForm(() => new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'short' }));
-const dayForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', day));
-const clockForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', clock));
-const dayAndClockForm = lateForm(() => new Intl.DateTimeFormat('zh-CN', { ...day, ...clock }));
+const recordForm = lazyFormatter(() => new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'short' }));
+const dayForm = lazyFormatter(() => new Intl.DateTimeFormat('zh-CN', day));
+const clockForm = lazyFormatter(() => new Intl.DateTimeFormat('zh-CN', clock));
+const dayAndClockForm = lazyFormatter(() => new Intl.DateTimeFormat('zh-CN', { ...day, ...clock }));
 
 /** For lists: the hour today, the date on other days. What is no time is shown as it is. */
 export function formatConversationTime(text: string): string {

@@ -1,4 +1,4 @@
-import { lateForm } from './lateForm.ts';
+import { lazyFormatter } from './lazyFormatter.ts';
 
 /** Values of the service as texts to show. Each always gives a text. */
 
@@ -45,7 +45,7 @@ export function firstCharacter(name: string): string {
 
 /** Most names begin with such a character, and need no segmenter. */
 const plainStart = /^[\p{Script=Han}\w](?!\p{M})/u;
-const characters = lateForm(() => new Intl.Segmenter('zh-CN'));
+const characters = lazyFormatter(() => new Intl.Segmenter('zh-CN'));
 
 /** The one way to write an amount in yuan: "¥4,200", "¥1,000.50", "-¥20". A word in its place is shown as it comes. */
 export function moneyText(value: unknown, fallback = '金额待定'): string {
@@ -62,7 +62,7 @@ export function pointsText(value: unknown): string {
   return text && Number.isFinite(amount) ? grouped().format(amount) : '—';
 }
 
-const yuan = lateForm(() => new Intl.NumberFormat('zh-CN', { style: 'currency', currency: 'CNY' }));
-const grouped = lateForm(() => new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 }));
+const yuan = lazyFormatter(() => new Intl.NumberFormat('zh-CN', { style: 'currency', currency: 'CNY' }));
+const grouped = lazyFormatter(() => new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 }));
 /** What a cut through the middle of an emoji or a rare character leaves at the end. */
 export const halfCharacter = /[\uD800-\uDBFF]$/;

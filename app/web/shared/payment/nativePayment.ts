@@ -1,6 +1,6 @@
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { tellLeavers } from '#web/shared/commands/tellLeavers.ts';
+import { toastIfLeft } from '#web/shared/commands/toastIfLeft.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 
@@ -33,7 +33,7 @@ interface PaymentParts<Outcome> {
  */
 export function createNativePayment<Outcome extends string>(parts: PaymentParts<Outcome>) {
   const isCurrent = captureSession();
-  const { getState, subscribe, isWatched, set, run } = createControllerFrame<PaymentState<Outcome>>({
+  const { getState, subscribe, hasSubscribers, set, run } = createControllerFrame<PaymentState<Outcome>>({
     initial: { code: '', isAsking: false, error: '' },
     isCurrent,
     watch: () => pollWhileVisible({ everyMs: paymentPollMs, tick: check, mayRun: isOpen }),
@@ -52,7 +52,7 @@ export function createNativePayment<Outcome extends string>(parts: PaymentParts<
 
   const requestCode = () =>
     run(async (_signal, alive) => {
-      const tell = tellLeavers({ isWatched });
+      const tell = toastIfLeft({ hasSubscribers });
       set({ isAsking: true, error: '' });
       try {
         const answer = await parts.requestCode();

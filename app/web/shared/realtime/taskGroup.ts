@@ -2,7 +2,7 @@ import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { pathPart } from '#web/shared/api/apiPath.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { isRefusal } from '#web/shared/api/requestError.ts';
-import { hintsEveryMs } from '#web/shared/async/paced.ts';
+import { hintsEveryMs } from '#web/shared/async/throttle.ts';
 import { cachedForAccount } from '#web/shared/session/accountCache.ts';
 
 /** The group conversation of a task as the service knows it now. */

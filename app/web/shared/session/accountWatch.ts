@@ -31,7 +31,7 @@ export function onAccountChange(listener: () => void, { everyClear = false, toke
 
 /**
  * Calls the listener when the user has signed out in any window, but not when a sign-in merely expires. The service accepts the access token
- * a moment longer: for as long as `holdSignIn` keeps it. Returns its stop.
+ * a moment longer: for as long as `keepSignInUntil` keeps it. Returns its stop.
  */
 export function onSignOut(listener: (userId: string, accessToken: string) => void): () => void {
   let userId = currentUserId();
@@ -46,7 +46,7 @@ export function onSignOut(listener: (userId: string, accessToken: string) => voi
 }
 
 /** Runs something long, such as an upload. Its signal aborts when the user signs out or leaves the app, or earlier with `signal`. */
-export async function untilUserLeaves<Answer>(
+export async function abortOnSignOut<Answer>(
   signal: AbortSignal | undefined,
   run: (signal: AbortSignal) => Promise<Answer>,
 ): Promise<Answer> {

@@ -1,6 +1,6 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import type { ToldOutcome } from '#web/shared/commands/recordDesk.ts';
+import type { ToldOutcome } from '#web/shared/commands/recordController.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { focusWhenIdle } from './focusWhenIdle.ts';
 import './ButtonOutcome.css';

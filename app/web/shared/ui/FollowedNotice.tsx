@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import type { ToldOutcome } from '#web/shared/commands/recordDesk.ts';
+import type { ToldOutcome } from '#web/shared/commands/recordController.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from './Notice.tsx';
 import { useFocusOnceShown } from './useFocusOnceShown.ts';
@@ -21,7 +21,7 @@ const NewNotice = (notice: FollowedNoticeProps) => (
   </div>
 );
 
-/** The outcome of the last command of a record desk. */
+/** The outcome of the last command of a record controller. */
 export function OutcomeNotice({ outcome, titles }: OutcomeNoticeProps) {
   const translate = useTranslate();
   if (!outcome) return null;

@@ -1,14 +1,14 @@
 import { render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { DeskText } from './DeskText.tsx';
 import { FormField } from './FormField.tsx';
+import { TextArea } from './TextArea.tsx';
 import { TextField } from './TextField.tsx';
 
 const texts = { hint: '用于服务确认', track: '', value: '123', onChange: vi.fn() };
 
 test.each([
   ['a line', (error?: string) => <TextField title="电话" error={error} {...texts} />],
-  ['a text', (error?: string) => <DeskText label="电话" longest={20} error={error} {...texts} />],
+  ['a text', (error?: string) => <TextArea label="电话" longest={20} error={error} {...texts} />],
   [
     'a control without a name of its own',
     (error?: string) => (

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { PageState } from './PageState.tsx';
+import { PageMessage } from './PageMessage.tsx';
 
 interface NotThereProps {
   readonly title: string;
@@ -26,5 +26,5 @@ export function NotThere({ title, detail, list, label, track, children }: NotThe
       </Link>
     </div>
   );
-  return <PageState error title={title} detail={detail} action={ways} />;
+  return <PageMessage error title={title} detail={detail} action={ways} />;
 }

@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { onToast } from '#web/shared/telling/toasts.ts';
+import { onToast } from '#web/shared/feedback/toasts.ts';
 import { PasteWatch } from './PasteWatch.tsx';
 
 test.each([

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
 
 /** If a pasted text is too long for a field, the browser cuts it without a word. This tells the user that its end is missing. */
 export function PasteWatch() {

@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
 import { ModalDialog } from './dialogs/ModalDialog.tsx';
 import { ToastHost } from './ToastHost.tsx';
 

@@ -2,9 +2,9 @@ import { CircleCheck, Info, type LucideIcon, TriangleAlert, X } from 'lucide-rea
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { Link } from 'react-router';
+import { onToast, type Toast } from '#web/shared/feedback/toasts.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { onAccountChange } from '#web/shared/session/accountWatch.ts';
-import { onToast, type Toast } from '#web/shared/telling/toasts.ts';
 import { raise, useTopDialog } from './topDialog.ts';
 import './ToastHost.css';
 

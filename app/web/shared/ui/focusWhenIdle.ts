@@ -48,7 +48,7 @@ export function watchActs(signal: AbortSignal): void {
 let behindDialog: HTMLElement | undefined;
 
 /** Moves the focus to the outcome of a command, unless the user writes elsewhere by then. Behind an open dialog it waits for its end. */
-export function leadFocus(element: Found): void {
+export function focusOutcome(element: Found): void {
   if (writes && !isFocusIdle()) return;
   const dialog = topDialog();
   if (element && dialog && !dialog.contains(element)) behindDialog = element;
@@ -59,7 +59,7 @@ export function leadFocus(element: Found): void {
 export function focusAfterDialog(opener: FocusPlace): void {
   const outcome = behindDialog;
   behindDialog = undefined;
-  if (outcome?.isConnected) leadFocus(outcome);
+  if (outcome?.isConnected) focusOutcome(outcome);
   else focusNear(opener);
 }
 

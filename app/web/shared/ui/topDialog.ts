@@ -19,7 +19,7 @@ export const raise = (popover: HTMLElement | null): void => {
 /** To be called by each modal dialog when it opens. Returns what it calls when it closes. */
 export function enterTopDialog(dialog: HTMLDialogElement): () => void {
   openDialogs.push(dialog);
-  for (const region of document.querySelectorAll<HTMLElement>(liveRegions)) if (!dialog.contains(region)) hush(region);
+  for (const region of document.querySelectorAll<HTMLElement>(liveRegions)) if (!dialog.contains(region)) silenceRegion(region);
   tellAll();
   return () => {
     openDialogs.splice(openDialogs.lastIndexOf(dialog), 1);
@@ -33,7 +33,7 @@ const liveRegions = ':is([role="alert"], [role="status"], [aria-live]):not([aria
  * To a screen reader, everything behind a dialog is new once the dialog closes, and old messages would be read out again. So each stays
  * silent until its text changes.
  */
-function hush(region: HTMLElement): void {
+function silenceRegion(region: HTMLElement): void {
   const { role, ariaLive } = region;
   // An alert is read out whatever else it is marked with.
   const hushed = role === 'alert' ? 'group' : role;

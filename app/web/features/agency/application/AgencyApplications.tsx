@@ -1,11 +1,11 @@
 import { CircleCheck } from 'lucide-react';
 import type { AgencyApplication } from '#web/features/agency/agencyApi.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { useRecordController } from '#web/shared/commands/recordController.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { stateInWords } from '#web/shared/format/statusLabels.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { type Fact, Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -13,16 +13,16 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ApplicationFields, UnsentApplication } from './ApplicationFields.tsx';
-import { createApplicationDesk } from './applicationDesk.ts';
+import { createApplicationController } from './applicationController.ts';
 import { knownMobile, subjectLabels } from './applicationForm.ts';
 
 /** Where users apply for the agency of a province, and see what became of it. `mobile`: as their profile has it. */
 export function AgencyApplications({ mobile }: { readonly mobile: string }) {
   const translate = useTranslate();
-  const desk = useRecordDesk(createApplicationDesk);
-  const { data, isReading, readError, busy, outcome } = useController(desk);
+  const controller = useRecordController(createApplicationController);
+  const { data, isReading, readError, busy, outcome } = useController(controller);
   // Until there is one, nobody else has a part in it, and a reading would hold up who is about to apply.
-  useKeptFresh(desk.refresh, () => busy === '' && data?.current !== undefined, toldByNotices);
+  useAutoRefresh(controller.refresh, () => busy === '' && data?.current !== undefined, toldByNotices);
   const refusal = translate(outcome?.text ?? '');
   const earlier = data?.history.filter(({ id }) => id !== data.current?.id) ?? [];
   return (
@@ -30,7 +30,13 @@ export function AgencyApplications({ mobile }: { readonly mobile: string }) {
       <PageSubject eyebrow="区域代理" text="Telvaro按省级区域招募代理商，每个省只签约一家。留下联系方式和意向省份，总部会与你线下沟通。" />
       {!data && isReading && <LoadingSkeleton variant="detail" count={2} text="正在读取代理申请…" />}
       <Notice tone="error" text={translate(readError)}>
-        <CommandButton look="is-small" text="重新加载" disabled={isReading} track="pages/AgencyApplyPage.load" onPress={desk.refresh} />
+        <CommandButton
+          look="is-small"
+          text="重新加载"
+          disabled={isReading}
+          track="pages/AgencyApplyPage.load"
+          onPress={controller.refresh}
+        />
       </Notice>
       {data?.current && (
         <>
@@ -48,8 +54,8 @@ export function AgencyApplications({ mobile }: { readonly mobile: string }) {
             isSending={busy !== ''}
             isReading={isReading}
             error={refusal}
-            onEdit={desk.clearOutcome}
-            onSubmit={desk.apply}
+            onEdit={controller.clearOutcome}
+            onSubmit={controller.apply}
           />
           <WhatFollows />
         </div>

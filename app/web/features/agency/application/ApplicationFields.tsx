@@ -5,10 +5,10 @@ import { toMainlandMobile } from '#web/shared/format/mainlandMobile.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { UnsentWords } from '#web/shared/ui/commandNotices.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { type ApplicationForm, faultsOf, restoreForm, subjectLabels } from './applicationForm.ts';
 
@@ -121,7 +121,7 @@ export function ApplicationFields({ provinces, mobile, isSending, isReading, err
           track={`${track}.input.4`}
           {...fieldOf('wechat', (text) => text.trim())}
         />
-        <DeskText
+        <TextArea
           label="资源与优势说明（选填）"
           rows={5}
           longest={longestIntro}

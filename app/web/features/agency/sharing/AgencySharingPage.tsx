@@ -2,7 +2,7 @@ import { ShieldCheck, ShieldOff } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { AgencySharingConsent } from '#web/features/agency/agencyApi.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { useRecordController } from '#web/shared/commands/recordController.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -14,7 +14,7 @@ import { Panel } from '#web/shared/ui/Panel.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import { ConsentDocument } from './ConsentDocument.tsx';
 import { agencyWithdrawEffectText, type SharingChoice, sharingStateOf, sharingTermsOf } from './sharingConsent.ts';
-import { createSharingDesk } from './sharingDesk.ts';
+import { createSharingController } from './sharingController.ts';
 
 const track = 'pages/AgencySharingPage';
 
@@ -27,8 +27,8 @@ const buttons = {
 /** Where users decide whether the agency of their province gets to know them. */
 export default function AgencySharingPage() {
   const translate = useTranslate();
-  const desk = useRecordDesk(createSharingDesk);
-  const { data: consent, isReading, readError, busy, outcome } = useController(desk);
+  const controller = useRecordController(createSharingController);
+  const { data: consent, isReading, readError, busy, outcome } = useController(controller);
   const buttonOf = (choice: SharingChoice) => {
     const { done, ...button } = buttons[choice];
     return (
@@ -37,7 +37,7 @@ export default function AgencySharingPage() {
         {...button}
         isBusy={busy === choice}
         disabled={busy !== '' || isReading}
-        onPress={() => desk.choose(choice, done)}
+        onPress={() => controller.choose(choice, done)}
       />
     );
   };
@@ -49,14 +49,14 @@ export default function AgencySharingPage() {
       />
       {!consent && isReading && <LoadingSkeleton variant="detail" count={3} text="正在读取共享状态…" />}
       <Notice tone="error" text={translate(readError)}>
-        <CommandButton look="is-small" text="重新加载" disabled={isReading} track={`${track}.load`} onPress={desk.refresh} />
+        <CommandButton look="is-small" text="重新加载" disabled={isReading} track={`${track}.load`} onPress={controller.refresh} />
       </Notice>
       {consent && (
         <div className="tv-panels">
           <SharingState consent={consent} />
           <section className="tv-panel">
             <Facts items={[...sharingTermsOf(consent), { label: '撤回', value: withdrawalText, isWide: true }]} />
-            {consent.published && <ConsentDocument version={consent.version} onOutdated={desk.refresh} />}
+            {consent.published && <ConsentDocument version={consent.version} onOutdated={controller.refresh} />}
           </section>
           {(consent.published || outcome) && (
             <section className="tv-panel">

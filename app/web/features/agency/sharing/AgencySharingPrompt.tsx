@@ -11,7 +11,7 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { useTopDialog } from '#web/shared/ui/topDialog.ts';
 import { agencySharingChoiceText, sharingTermsOf } from './sharingConsent.ts';
-import { createSharingDesk } from './sharingDesk.ts';
+import { createSharingController } from './sharingController.ts';
 import './sharing.css';
 
 /** For whom the question was put since the page was loaded. Nobody is asked twice, wherever they go in between. */
@@ -26,8 +26,8 @@ const texts = {
 /** Asks a user once whether the agency of their province may know them, when the service wants it asked. */
 export function AgencySharingPrompt({ userId }: { readonly userId: string }) {
   const translate = useTranslate();
-  const [desk] = useState(createSharingDesk);
-  const { data: consent, busy, outcome } = useController(desk);
+  const [controller] = useState(createSharingController);
+  const { data: consent, busy, outcome } = useController(controller);
   const [phase, setPhase] = useState<'quiet' | 'due' | 'open'>('quiet');
   const otherDialog = useTopDialog();
   const heading = useRef<HTMLHeadingElement>(null);
@@ -35,7 +35,7 @@ export function AgencySharingPrompt({ userId }: { readonly userId: string }) {
   useEffect(() => {
     if (agencySharingPromptAsked === userId) return;
     let isShown = true;
-    void desk.refresh().then((read) => {
+    void controller.refresh().then((read) => {
       if (!isShown || !read?.needsPrompt) return;
       agencySharingPromptAsked = userId;
       setPhase('due');
@@ -43,7 +43,7 @@ export function AgencySharingPrompt({ userId }: { readonly userId: string }) {
     return () => {
       isShown = false;
     };
-  }, [desk, userId]);
+  }, [controller, userId]);
 
   // Agreements that everybody must accept come first.
   if (phase === 'due' && !otherDialog) setPhase('open');
@@ -63,7 +63,7 @@ export function AgencySharingPrompt({ userId }: { readonly userId: string }) {
     setPhase('quiet');
   };
   const choose = async (choice: keyof typeof texts) => {
-    if (await desk.choose(choice, texts[choice])) setPhase('quiet');
+    if (await controller.choose(choice, texts[choice])) setPhase('quiet');
   };
 
   if (phase !== 'open' || !consent) return <Notice tone="success" text={outcome?.isError ? '' : translate(outcome?.text ?? '')} />;

@@ -1,9 +1,9 @@
 import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';

@@ -3,7 +3,7 @@ import { Link } from 'react-router';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
@@ -16,7 +16,7 @@ const track = 'features/agent-integration/PreparedOrders';
 export function PreparedOrders() {
   const translate = useTranslate();
   const { data, loading, error, reload } = useLatestRead(readPrepared, [], { fallback: '委托读取失败', keepOld: true });
-  useKeptFresh(reload, () => !loading, toldByNotices);
+  useAutoRefresh(reload, () => !loading, toldByNotices);
   const { orders = [], unread = [] } = data ?? {};
   const fault = error || (unread.length > 0 ? `${channelListLabel(unread)}准备的委托没有读到` : '');
   if (orders.length === 0 && !fault) return null;

@@ -1,19 +1,19 @@
 import { useState } from 'react';
 import { type NavigateOptions, useNavigate } from 'react-router';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { createRecordController } from '#web/shared/commands/recordController.ts';
 import { currentUserId, newRequestId } from '#web/shared/session/sessionStore.ts';
 
 export type IntegrationActionState = Readonly<Record<'error' | 'notice', string>> & { readonly busy: boolean };
 
 /** The writes of one view, one at a time. The view reads its own record. */
 export function useIntegrationAction(fallback = '操作失败，请刷新核对后重试') {
-  const isShown = useIsShown();
+  const isShown = useIsMounted();
   const navigate = useNavigate();
-  const [desk] = useState(() => createRecordDesk({ read: async () => undefined, unread: fallback }));
+  const [controller] = useState(() => createRecordController({ read: async () => undefined, unread: fallback }));
   const [actor] = useState(currentUserId);
-  const { busy, outcome } = useController(desk);
+  const { busy, outcome } = useController(controller);
 
   async function run<Answer>(
     operation: (requestId: string) => Promise<Answer>,
@@ -23,8 +23,8 @@ export function useIntegrationAction(fallback = '操作失败，请刷新核对�
     /** The same again, while its outcome is open, goes out under the same request id. */
     content: unknown = newRequestId(),
   ): Promise<void> {
-    if (currentUserId() !== actor) return desk.object('write', '账号已变化，请返回重新打开');
-    const done = await desk.perform({
+    if (currentUserId() !== actor) return controller.object('write', '账号已变化，请返回重新打开');
+    const done = await controller.perform({
       name: 'write',
       content,
       send: async (requestId) => ({ answer: await operation(requestId) }),

@@ -1,7 +1,7 @@
 import { agentStatus, type OwnAgent, ownAgentsApi } from '#web/features/agents/ownAgents.ts';
-import type { RegistryDesk } from '#web/features/agents/registryDesk.ts';
+import type { RegistryController } from '#web/features/agents/registryController.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import type { CommandScope } from '#web/shared/commands/recordDesk.ts';
+import type { CommandScope } from '#web/shared/commands/recordController.ts';
 import { connectLocalAgent, type LocalConnectResult, openCommercialHosting, testLocalModel } from '#web/shared/connector/agentFlows.ts';
 import { placeOf } from '#web/shared/connector/agentPlace.ts';
 import { disconnectHostedSession, disconnectLocalSession, setHostedScope } from '#web/shared/connector/localSessions.ts';
@@ -14,7 +14,7 @@ const isKnown = (agent: OwnAgent): agent is KnownAgent => agent.id !== '';
 const recordOf = ({ raw, id, declaredAuthMode }: KnownAgent) => ({ ...raw, id, declaredAuthMode });
 
 /** What binds an agent to this computer. What may take minutes bears the agent's id: its card says what is waited for, and why it has failed. */
-export function localOperations({ userId, getState, computer, refresh, perform, letGoHere, clearOutcome, cancel }: RegistryDesk) {
+export function localOperations({ userId, getState, computer, refresh, perform, letGoHere, clearOutcome, cancel }: RegistryController) {
   const setup = createSetupForm();
 
   const connect = (agent: KnownAgent) =>

@@ -1,7 +1,7 @@
 import { type OwnAgent, toOwnAgent } from '#web/features/agents/ownAgents.ts';
 import { isSameConfig, validateAgentConfig } from '#web/features/agents/registration/agentConfig.ts';
 import { agentRegistryApi, readAllAgents } from '#web/features/agents/registration/agentRegistryApi.ts';
-import { saveOverNewest } from '#web/features/agents/registration/configDesk.ts';
+import { saveOverNewest } from '#web/features/agents/registration/configController.ts';
 import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import type { SetupForm } from './setupForm.ts';

@@ -1,5 +1,5 @@
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { AgentConfig } from './agentConfig.ts';
 import './registration.css';
@@ -69,7 +69,7 @@ export function AgentConfigFields({ form, isRegistered, signInTitle, setField }:
           {...bound('declaredAuthMode')}
         />
       </div>
-      <DeskText
+      <TextArea
         label="简介（选填）"
         name="简介"
         rows={2}

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { useRecordController } from '#web/shared/commands/recordController.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -15,14 +15,14 @@ import type { Agent } from './agentRegistryApi.ts';
 import {
   type ConfigDraft,
   conflictIn,
-  createConfigDesk,
+  createConfigController,
   draftOf,
   isLocked,
   isUnsaved,
   overNewest,
   readConfigDraft,
   savedText,
-} from './configDesk.ts';
+} from './configController.ts';
 
 const track = 'pages/AgentRegistrationPage';
 
@@ -38,8 +38,8 @@ const fieldNames = [
 /** Changes how an agent that runs on the user's own computer is called and run. */
 export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }) {
   const leave = useWayToOwnAgents();
-  const desk = useRecordDesk(() => createConfigDesk(agentId));
-  const { data: agent, isReading, readError, busy, outcome, open } = useController(desk);
+  const controller = useRecordController(() => createConfigController(agentId));
+  const { data: agent, isReading, readError, busy, outcome, open } = useController(controller);
   const [kept, write, forget] = useKeptFields(`agent:${agentId}`, readConfigDraft);
   const [notice, setNotice] = useState('');
   const draft = kept && (!agent || isUnsaved(kept, agent)) ? kept : agent && draftOf(agent);
@@ -52,7 +52,7 @@ export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }
 
   const goOnWith = (next: ConfigDraft, text = '') => {
     write(next);
-    desk.clearOutcome();
+    controller.clearOutcome();
     setNotice(text);
   };
   const leaveSaved = () => {
@@ -61,7 +61,7 @@ export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }
   };
   /** Tells also what nobody knew of the last save. */
   const look = async () => {
-    const newest = await desk.refresh();
+    const newest = await controller.refresh();
     if (newest && kept && isUnsaved(kept, newest)) goOnWith(kept, '已读取最新配置，本机输入已保留。');
     else if (newest && isError) leaveSaved();
   };
@@ -80,7 +80,7 @@ export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }
       isOpen={isOpen}
       busy={busy && '正在保存配置…'}
       setField={(name, value) => draft && goOnWith({ ...draft, config: { ...config, [name]: value } })}
-      onSave={() => draft && void desk.save(draft, forget)}
+      onSave={() => draft && void controller.save(draft, forget)}
       status={
         <StatusLine text={isReading ? '正在读取智能体配置…' : isError ? '' : notice} error={isError ? told : readError}>
           {(open.save || readError) && (

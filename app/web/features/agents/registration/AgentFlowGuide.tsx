@@ -6,9 +6,9 @@ import './registration.css';
 import { executionTypeLabel } from '#web/features/agents/integrations/integrationLabels.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { type AgentFlowGuideReply, type AgentFlowScene, agentFlowApi } from './agentFlowApi.ts';
 

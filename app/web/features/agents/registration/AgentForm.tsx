@@ -2,7 +2,7 @@ import type { FormEvent, ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { AgentSetupGuide } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
 import { ownAgentsPath } from '#web/features/agents/ownAgents.ts';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -78,6 +78,6 @@ export function AgentForm(props: AgentFormProps) {
 /** Leads back to the user's agents, where `notice` is said, unless they have gone elsewhere meanwhile. */
 export function useWayToOwnAgents() {
   const navigate = useNavigate();
-  const isShown = useIsShown();
+  const isShown = useIsMounted();
   return (notice = '') => void (isShown.current && navigate(ownAgentsPath, { replace: true, state: notice ? { notice } : null }));
 }

@@ -4,11 +4,11 @@ import { IntegrationForm } from '#web/features/agents/integrations/IntegrationFo
 import { AgentSourcePicker } from '#web/features/agents/integrations/IntegrationPresentation.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { outsideRegistrationOf } from './registrationCommand.ts';
 
@@ -77,7 +77,7 @@ export function CloudRegistration({ provider = 'coze' }: { readonly provider?: s
               onChange={(agentCode) => edit({ agentCode })}
             />
           </div>
-          <DeskText
+          <TextArea
             label="用途说明"
             rows={3}
             longest={1000}

@@ -4,7 +4,7 @@ import { recordIdOf, testCommand } from '#web/testCommand.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import type { AgentConfig } from './agentConfig.ts';
 import { agentListingBody } from './agentListingForm.ts';
-import { type ConfigDraft, conflictIn, createConfigDesk, draftOf, overNewest, readConfigDraft } from './configDesk.ts';
+import { type ConfigDraft, conflictIn, createConfigController, draftOf, overNewest, readConfigDraft } from './configController.ts';
 import { createOutsideRegistration, createRegistrationCommand } from './registrationCommand.ts';
 
 const config = {
@@ -115,24 +115,24 @@ test('an agent whose record lacks something does not keep its owner from registe
 
 /** A window on the configuration of the one agent. */
 async function openConfiguration() {
-  const desk = createConfigDesk('7');
-  const agent = await desk.refresh();
+  const controller = createConfigController('7');
+  const agent = await controller.refresh();
   let draft = agent && draftOf(agent);
   return {
-    ...desk,
+    ...controller,
     edit(fields: Partial<AgentConfig>) {
       if (draft) draft = { ...draft, config: { ...draft.config, ...fields } };
     },
     async save() {
-      if (draft) await desk.save(draft, () => undefined);
-      return desk.getState().outcome;
+      if (draft) await controller.save(draft, () => undefined);
+      return controller.getState().outcome;
     },
     conflict() {
-      const { data } = desk.getState();
+      const { data } = controller.getState();
       return data && draft && conflictIn(draft, data);
     },
     keepMine() {
-      const { data } = desk.getState();
+      const { data } = controller.getState();
       if (data && draft) draft = overNewest(draft, data);
     },
   };

@@ -1,6 +1,6 @@
 import { outsideAgentApi } from '#web/features/agents/integrations/integrationApi.ts';
 import type { Row } from '#web/shared/api/answerReaders.ts';
-import { keptDesks } from '#web/shared/commands/keptDesks.ts';
+import { keptControllers } from '#web/shared/commands/keptControllers.ts';
 import { createNewRecord } from '#web/shared/commands/newRecord.ts';
 import { type AgentConfig, validateAgentConfig } from './agentConfig.ts';
 import { agentRegistryApi, type ListedAgent, readAllAgents } from './agentRegistryApi.ts';
@@ -23,7 +23,7 @@ export const createRegistrationCommand = () =>
     send: async (wanted, requestId) => (await agentRegistryApi.create(validateAgentConfig(wanted), requestId)).id,
     toldBy: ({ revision, ...agent }): Partial<AgentConfig> => (revision === 0 ? agent : {}),
   });
-export const registrationCommandOf = keptDesks(createRegistrationCommand);
+export const registrationCommandOf = keptControllers(createRegistrationCommand);
 
 /** One that runs with an outside platform. */
 export const createOutsideRegistration = () =>
@@ -38,4 +38,4 @@ export const createOutsideRegistration = () =>
       provider: raw.executionType,
     }),
   });
-export const outsideRegistrationOf = keptDesks(createOutsideRegistration);
+export const outsideRegistrationOf = keptControllers(createOutsideRegistration);

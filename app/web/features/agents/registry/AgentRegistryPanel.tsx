@@ -4,11 +4,11 @@ import { Link } from 'react-router';
 import { LocalConnectorSetup } from '#web/features/agents/local/LocalConnectorSetup.tsx';
 import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import type { ToldOutcome } from '#web/shared/commands/recordDesk.ts';
+import type { ToldOutcome } from '#web/shared/commands/recordController.ts';
 import { placeOf } from '#web/shared/connector/agentPlace.ts';
 import { useLocalConnectorState } from '#web/shared/connector/useLocalConnectorState.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { useLeftView } from '#web/shared/navigation/useLeftPage.ts';
+import { useRestoredView } from '#web/shared/navigation/useRestoredPage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -32,7 +32,7 @@ interface AgentRegistryPanelProps {
 /** The user's own agents, and what connects them to this computer. From one section to the other all stays as it was. */
 export function AgentRegistryPanel({ section, notice }: AgentRegistryPanelProps) {
   const registry = useAgentRegistry();
-  const [{ filter }, seek] = useLeftView<{ filter: AgentStatusFilter }>({ filter: 'all' });
+  const [{ filter }, seek] = useRestoredView<{ filter: AgentStatusFilter }>({ filter: 'all' });
   const { greet, refresh } = registry;
   const { data: agents, outcome, readError } = registry.state;
   const setup = useController(registry.setup);

@@ -1,9 +1,9 @@
 import { agentStatus, type OwnAgent, ownAgentsApi } from '#web/features/agents/ownAgents.ts';
-import type { RegistryDesk } from '#web/features/agents/registryDesk.ts';
+import type { RegistryController } from '#web/features/agents/registryController.ts';
 import { agentDeleteBlock, disableQuestion } from './registryRules.ts';
 
 /** What the owner does with an agent's record and with its listing. */
-export function registryOperations({ computer, perform, object, letGoHere }: RegistryDesk) {
+export function registryOperations({ computer, perform, object, letGoHere }: RegistryController) {
   /** Whether the agent's record shows what was sent, for a lost answer. */
   const shows = (agent: OwnAgent, isIn: (now: OwnAgent | undefined) => boolean) => async () =>
     isIn((await ownAgentsApi.all()).find(({ id }) => id === agent.id)) || undefined;

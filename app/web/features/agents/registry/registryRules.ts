@@ -1,6 +1,6 @@
 import { type AgentListingAction, agentListingAction, listingLabel } from '#web/features/agents/agentListing.ts';
 import { agentStatus, type OwnAgent } from '#web/features/agents/ownAgents.ts';
-import type { Question } from '#web/shared/commands/recordDesk.ts';
+import type { Question } from '#web/shared/commands/recordController.ts';
 import { placeOf, type ThisComputer } from '#web/shared/connector/agentPlace.ts';
 import { namesOf } from './agentPlaceTexts.ts';
 

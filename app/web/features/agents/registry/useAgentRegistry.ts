@@ -3,21 +3,21 @@ import { useNavigate } from 'react-router';
 import type { AgentListingAction } from '#web/features/agents/agentListing.ts';
 import { localOperations } from '#web/features/agents/local/localOperations.ts';
 import type { OwnAgent } from '#web/features/agents/ownAgents.ts';
-import { createRegistryDesk } from '#web/features/agents/registryDesk.ts';
+import { createRegistryController } from '#web/features/agents/registryController.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { keptDesks } from '#web/shared/commands/keptDesks.ts';
+import { keptControllers } from '#web/shared/commands/keptControllers.ts';
 import { registryOperations } from './registryOperations.ts';
 
 export type AgentRegistry = ReturnType<typeof useAgentRegistry>;
 
 export function createAgentRegistry() {
-  const desk = createRegistryDesk();
-  return { ...desk, ...registryOperations(desk), ...localOperations(desk) };
+  const controller = createRegistryController();
+  return { ...controller, ...registryOperations(controller), ...localOperations(controller) };
 }
 
 /** What was pressed is carried out though the page is left. Whoever comes back meanwhile finds it at work. */
-const agentRegistryOf = keptDesks(createAgentRegistry);
+const agentRegistryOf = keptControllers(createAgentRegistry);
 
 /** The user's agents, with what can be done with each. Some of it has a page of its own. */
 export function useAgentRegistry() {

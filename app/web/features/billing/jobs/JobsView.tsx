@@ -3,9 +3,9 @@ import { cancellable } from '#web/features/billing/billingCommands.ts';
 import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { type BillingViewProps, code, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingJob } from '#web/features/billing/billingRecords.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { pointsText } from '#web/shared/format/text.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
@@ -65,12 +65,12 @@ interface JobActionsProps extends BillingViewProps {
   readonly onShow: () => void;
 }
 
-function JobActions({ job, desk, state, onShow }: JobActionsProps) {
+function JobActions({ job, controller, state, onShow }: JobActionsProps) {
   const subject = job.instruction.slice(0, 20);
   async function cancel() {
     const rules = '已经发生的可计费用量将按开始前确认的规则处理，未使用的预占会释放。';
     const isMeant = await businessDialog.confirm(`取消当前任务「${subject}」？${rules}`);
-    if (isMeant) await desk.perform({ name: 'cancelJob', of: [job.id] });
+    if (isMeant) await controller.perform({ name: 'cancelJob', of: [job.id] });
   }
   const button = { look: inRow, subject };
   const step = { ...button, disabled: isLocked(state) };
@@ -78,14 +78,14 @@ function JobActions({ job, desk, state, onShow }: JobActionsProps) {
     <div className="tv-buttons">
       <CommandButton {...button} text="查看明细" track={`${code}.setDetail`} onPress={onShow} />
       {job.status === 'budget_paused' && (
-        <CommandButton {...step} text="追加预算继续" track={`${code}.setForm`} onPress={() => desk.continueJob(job)} />
+        <CommandButton {...step} text="追加预算继续" track={`${code}.setForm`} onPress={() => controller.continueJob(job)} />
       )}
       {job.status === 'pending_review' && (
         <CommandButton
           {...step}
           text="申请用量复核"
           track={`${code}.command`}
-          onPress={() => desk.perform({ name: 'askJobReview', of: [job.id] })}
+          onPress={() => controller.perform({ name: 'askJobReview', of: [job.id] })}
         />
       )}
       {cancellable.includes(job.status) && <CommandButton {...step} text="取消任务" track={`${code}.readUserId.2`} onPress={cancel} />}

@@ -10,7 +10,7 @@ import { Panel } from '#web/shared/ui/Panel.tsx';
 import { orderProductTitle } from './orderTitle.ts';
 
 /** What a manager has asked the platform to look at again. */
-export function AfterSalesReviews({ desk, state, data }: BillingViewProps) {
+export function AfterSalesReviews({ controller, state, data }: BillingViewProps) {
   const { data: reviews, readError } = state.reviews;
   const { canManage } = data.home;
   const aboutOrder = ({ orderId, reason }: BillingReview) => {
@@ -23,7 +23,7 @@ export function AfterSalesReviews({ desk, state, data }: BillingViewProps) {
       </>
     );
   };
-  useEffect(() => (canManage ? desk.watchReviews() : undefined), [desk, canManage]);
+  useEffect(() => (canManage ? controller.watchReviews() : undefined), [controller, canManage]);
   return (
     <Panel title="售后复核申请">
       {!canManage && <p className="tv-hint">售后资金申请由账户管理员处理。</p>}

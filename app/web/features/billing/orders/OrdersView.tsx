@@ -4,9 +4,9 @@ import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { type BillingViewProps, code, inRow, isLocked, StatusTag } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome, BillingOrder } from '#web/features/billing/billingRecords.ts';
 import { keptText } from '#web/shared/commands/useKeptText.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { moneyText, pointsText } from '#web/shared/format/text.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
@@ -76,7 +76,7 @@ interface OrderActionsProps extends BillingViewProps {
 
 const longestReason = 1_000;
 
-function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
+function OrderActions({ order, controller, state, data, onShow }: OrderActionsProps) {
   const { isPreviewing } = state;
   const { canManage } = data.home;
   const subject = orderProductTitle(order, data.catalog);
@@ -86,8 +86,8 @@ function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
     const keptAs = `billing-review:${order.id}`;
     const reason = (await businessDialog.prompt(question, keptAs))?.trim();
     if (!reason) return;
-    if (reason.length > longestReason) return desk.object('售后理由最多1000字，内容已保留，再次点击可继续修改。');
-    if (await desk.perform({ name: 'askOrderReview', of: [order.id], fields: { reason } })) keptText(keptAs).remove();
+    if (reason.length > longestReason) return controller.object('售后理由最多1000字，内容已保留，再次点击可继续修改。');
+    if (await controller.perform({ name: 'askOrderReview', of: [order.id], fields: { reason } })) keptText(keptAs).remove();
   }
 
   const button = { look: inRow, subject };
@@ -109,7 +109,7 @@ function OrderActions({ order, desk, state, data, onShow }: OrderActionsProps) {
           text="预览退款"
           disabled={isLocked(state) || isPreviewing || !canManage}
           track={`${code}.getPreview.2`}
-          onPress={() => desk.preview({ kind: 'refund', title: '确认商品退款', orderId: order.id })}
+          onPress={() => controller.preview({ kind: 'refund', title: '确认商品退款', orderId: order.id })}
         />
       )}
     </div>

@@ -13,7 +13,7 @@ import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 type Card = BillingHome['cards']['list'][number];
 
 export function CardsView(props: BillingViewProps) {
-  const { desk, data } = props;
+  const { controller, data } = props;
   const { cards, subscription, quota5h, quota7d, canManage } = data.home;
   return (
     <div className="tv-panels">
@@ -31,13 +31,13 @@ export function CardsView(props: BillingViewProps) {
                 text="预览并使用重置卡"
                 disabled={!mayBuy(props)}
                 track={`${code}.cardPreview`}
-                onPress={() => desk.preview({ kind: 'card', title: '使用5小时重置卡' })}
+                onPress={() => controller.preview({ kind: 'card', title: '使用5小时重置卡' })}
               />
               <CommandButton
                 text={`购买重置卡 · ${moneyText(data.catalog.cardPriceYuan, '—')}`}
                 disabled={!mayBuy(props) || !subscription}
                 track={`${code}.purchase.3`}
-                onPress={() => desk.preview(purchaseOf('card', 'reset', '购买5小时重置卡'))}
+                onPress={() => controller.preview(purchaseOf('card', 'reset', '购买5小时重置卡'))}
               />
             </div>
           </div>

@@ -1,9 +1,9 @@
 import { blankSettings, highestBudget, settingsFault } from '#web/features/billing/billingForms.ts';
 import { type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
-import { mayWriteOver } from '#web/shared/commands/mayWriteOver.ts';
+import { confirmOverwrite } from '#web/shared/commands/confirmOverwrite.ts';
 import { rebaseEdits } from '#web/shared/commands/mergeEdits.ts';
 import { useKeptEdits } from '#web/shared/commands/useKeptEdits.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
@@ -17,7 +17,7 @@ const names = [
 ] as const;
 
 /** What requests may spend for which nobody has confirmed a budget. */
-export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
+export function ConsumptionSettings({ controller, state, data }: BillingViewProps) {
   const { canManage, selectedAccount, settings = blankSettings } = data.home;
   const { form, edits, edit } = useKeptEdits(`billing-settings:${selectedAccount.id}`, blankSettings, settings);
   const isFixed = isLocked(state) || !canManage;
@@ -25,15 +25,15 @@ export function ConsumptionSettings({ desk, state, data }: BillingViewProps) {
 
   async function save() {
     // All is sent, but what was changed elsewhere meanwhile must not be undone unasked.
-    await desk.refresh();
-    const { data: newest = data, readError } = desk.getState();
-    if (readError) return desk.object(readError, 'saveSettings');
+    await controller.refresh();
+    const { data: newest = data, readError } = controller.getState();
+    if (readError) return controller.object(readError, 'saveSettings');
     const { typed, isDisputed } = rebaseEdits(edits, newest.home.settings ?? blankSettings);
-    if (settingsFault(typed) || !(await mayWriteOver(isDisputed))) return;
+    if (settingsFault(typed) || !(await confirmOverwrite(isDisputed))) return;
     const { autoPurchased, jobLimit, dailyLimit } = typed;
     const question = `确认${autoPurchased ? '开启' : '关闭'}购买积分自动续用？单任务最高${jobLimit}点，每日最高${dailyLimit}点。这些上限约束自动请求；本页单次明确确认的新预算可以更高。本次任务取消勾选仍禁止动用购买余额。`;
     if (!(await businessDialog.confirm(question))) return;
-    await desk.perform({
+    await controller.perform({
       name: 'saveSettings',
       fields: { autoPurchased, jobLimit: Number(jobLimit), dailyLimit: Number(dailyLimit) },
     });

@@ -74,7 +74,7 @@ function PlanCard({ plan, ...props }: BillingViewProps & { readonly plan: Billin
         subject={`${plan.name}套餐 ${moneyText(plan.priceYuan, '')}`}
         disabled={!mayBuy(props) || isForTeams !== isTeam}
         track={`${code}.purchase`}
-        onPress={() => props.desk.preview(purchaseOf('plan', plan.code, `${plan.name}套餐`))}
+        onPress={() => props.controller.preview(purchaseOf('plan', plan.code, `${plan.name}套餐`))}
       />
       {isForTeams && !isTeam && (
         <CommandButton look="is-block" text="创建团队后选购" track={`${code}.changeView.3`} onPress={() => props.showView('team')} />
@@ -103,7 +103,7 @@ function Recharges(props: BillingViewProps) {
             text={`${moneyText(priceYuan, '—')} · ${pointsText(points)}点`}
             disabled={!mayBuy(props)}
             track={`${code}.purchase.2`}
-            onPress={() => props.desk.preview(purchaseOf('recharge', sku, `充值${moneyText(priceYuan, '—')}`))}
+            onPress={() => props.controller.preview(purchaseOf('recharge', sku, `充值${moneyText(priceYuan, '—')}`))}
           />
         ))}
       </div>

@@ -3,8 +3,8 @@ import { billingLabel } from '#web/features/billing/billingLabels.ts';
 import { type BillingViewProps, CommandResult, code, isLocked } from '#web/features/billing/billingParts.tsx';
 import type { BillingHome } from '#web/features/billing/billingRecords.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { pointsText } from '#web/shared/format/text.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DataTable } from '#web/shared/ui/DataTable.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
@@ -17,12 +17,12 @@ interface TeamMembersProps extends BillingViewProps {
 }
 
 export function TeamMembers({ team, ...props }: TeamMembersProps) {
-  const { desk, state, data } = props;
+  const { controller, state, data } = props;
   const { canManage } = data.home;
 
   async function remove({ userId, nickname }: Member) {
     const isMeant = await businessDialog.confirm(`移除 ${nickname || userId} 的团队使用权？共享资金与历史消费记录会保留。`);
-    if (isMeant) await desk.perform({ name: 'removeMember', of: [team.id, userId] });
+    if (isMeant) await controller.perform({ name: 'removeMember', of: [team.id, userId] });
   }
 
   const columns = [
@@ -57,13 +57,13 @@ export function TeamMembers({ team, ...props }: TeamMembersProps) {
   );
 }
 
-function MemberForm({ team, desk, state }: TeamMembersProps) {
+function MemberForm({ team, controller, state }: TeamMembersProps) {
   const [typed, write, forget] = useKeptFields(`billing-member:${team.id}`, fieldsLike(blankMember));
   const member = { ...blankMember, ...typed };
   const { memberUserId, dailyLimit } = member;
   async function save() {
     const fields = { userId: memberUserId, dailyLimit: Number(dailyLimit) };
-    if (await desk.perform({ name: 'setMember', of: [team.id], fields })) forget();
+    if (await controller.perform({ name: 'setMember', of: [team.id], fields })) forget();
   }
   return (
     <>

@@ -35,7 +35,7 @@ export function TeamView(props: BillingViewProps) {
   );
 }
 
-function NewTeam({ desk, state, showAccount }: BillingViewProps) {
+function NewTeam({ controller, state, showAccount }: BillingViewProps) {
   const { busy, confirmed } = state;
   const [typed = '', write] = useKeptText('team-name');
   const name = typed.trim();
@@ -43,7 +43,7 @@ function NewTeam({ desk, state, showAccount }: BillingViewProps) {
   const dropMade = useEffectEvent(() => confirmed?.name === 'createTeam' && confirmed.fields?.name === name && write(''));
   useEffect(() => void (confirmed && dropMade()), [confirmed]);
   async function create() {
-    const accountId = await desk.perform({ name: 'createTeam', fields: { name } });
+    const accountId = await controller.perform({ name: 'createTeam', fields: { name } });
     if (accountId) showAccount(accountId);
   }
   return (

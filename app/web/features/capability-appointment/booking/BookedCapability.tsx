@@ -7,16 +7,16 @@ import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
 import { BookedPanels } from './BookedPanels.tsx';
 import { standingOf, usePaidAppointment } from './bookedStanding.ts';
-import { type BookedAppointment, type BookingDesk, isAgreed } from './bookingDesk.ts';
+import { type BookedAppointment, type BookingController, isAgreed } from './bookingController.ts';
 
 interface BookedCapabilityProps {
-  readonly desk: BookingDesk;
+  readonly controller: BookingController;
   readonly booked: BookedAppointment;
   readonly capabilityId: BusinessId;
 }
 
 /** The appointment that was made, from its payment on. */
-export function BookedCapability({ desk, booked, capabilityId }: BookedCapabilityProps) {
+export function BookedCapability({ controller, booked, capabilityId }: BookedCapabilityProps) {
   const translate = useTranslate();
   const { appointmentId, orderId, amount, agreedPrice, requestId } = booked;
   const payment = useCapabilityNativePay(isAgreed(booked) ? booked : { orderId: '', appointmentId: '' });
@@ -41,7 +41,7 @@ export function BookedCapability({ desk, booked, capabilityId }: BookedCapabilit
         ]}
         track="pages/CapabilityAppointmentCreatePage"
       >
-        <BookedPanels desk={desk} booked={booked} payment={payment} standing={standing} price={price} name={name} />
+        <BookedPanels controller={controller} booked={booked} payment={payment} standing={standing} price={price} name={name} />
       </RecordPage>
     </div>
   );

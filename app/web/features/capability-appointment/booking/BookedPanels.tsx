@@ -9,12 +9,12 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import type { standingOf } from './bookedStanding.ts';
-import { type BookedAppointment, type BookingDesk, isAgreed, isPriceAgreed } from './bookingDesk.ts';
+import { type BookedAppointment, type BookingController, isAgreed, isPriceAgreed } from './bookingController.ts';
 
 const track = 'pages/CapabilityAppointmentCreatePage';
 
 interface BookedPanelsProps {
-  readonly desk: BookingDesk;
+  readonly controller: BookingController;
   readonly booked: BookedAppointment;
   readonly payment: CapabilityNativePayState;
   readonly standing: ReturnType<typeof standingOf>;
@@ -25,7 +25,7 @@ interface BookedPanelsProps {
 }
 
 /** The appointment has been made, and is to be paid. Only the service says when it is. */
-export function BookedPanels({ desk, booked, payment, standing, price, name }: BookedPanelsProps) {
+export function BookedPanels({ controller, booked, payment, standing, price, name }: BookedPanelsProps) {
   const translate = useTranslate();
   const { appointmentId } = booked;
   const { title, text } = standing;
@@ -39,7 +39,7 @@ export function BookedPanels({ desk, booked, payment, standing, price, name }: B
           {isAgreed(booked) ? (
             <CapabilityNativePayPanel payment={payment} price={price} fallbackHint="也可以按右侧步骤在微信小程序内完成支付。" />
           ) : (
-            <ChangedOffer booked={booked} price={price} onAgree={desk.agree} />
+            <ChangedOffer booked={booked} price={price} onAgree={controller.agree} />
           )}
           <div className="tv-buttons">
             {appointmentId && (

@@ -8,20 +8,20 @@ import { formatBeijingTime } from '#web/shared/format/serviceTime.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import type { BookingDesk } from './bookingDesk.ts';
+import type { BookingController } from './bookingController.ts';
 import { type BookingForm, gapIn, serviceModes } from './bookingForm.ts';
 
 const track = 'pages/CapabilityAppointmentCreatePage';
 const longestMessage = 1000;
 
 interface BookingPanelsProps {
-  readonly desk: BookingDesk;
+  readonly controller: BookingController;
   readonly capability: PublicCapability;
   readonly offer: CapabilityOffer;
   /** What is booked, in words. */
@@ -29,14 +29,14 @@ interface BookingPanelsProps {
 }
 
 /** What the requester fills in, beside what both sides will be bound to. */
-export function BookingPanels({ desk, capability, offer, name }: BookingPanelsProps) {
-  const { form } = useController(desk);
+export function BookingPanels({ controller, capability, offer, name }: BookingPanelsProps) {
+  const { form } = useController(controller);
   const { terms } = offer;
   const checks = terms?.acceptanceCriteria ?? [];
   return (
     <div className="tv-columns">
       <div className="tv-panels">
-        <BookingRequest desk={desk} capability={capability} offer={offer} />
+        <BookingRequest controller={controller} capability={capability} offer={offer} />
         <ServiceTermsPanel
           terms={terms}
           eyebrow="本单约定"
@@ -67,10 +67,10 @@ export function BookingPanels({ desk, capability, offer, name }: BookingPanelsPr
 
 const usualChecks = ['交付内容与预约目标一致', '必要附件和验证证据可读取', '补充要求应在验收前提出'];
 
-function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'name'>) {
+function BookingRequest({ controller, capability, offer }: Omit<BookingPanelsProps, 'name'>) {
   const translate = useTranslate();
-  const { form } = useController(desk);
-  const { busy } = useController(desk.command);
+  const { form } = useController(controller);
+  const { busy } = useController(controller.command);
   const gap = gapIn(form);
   /** Enter books only what is complete. Whoever presses it before wants to know what is missing. */
   const [isAsked, setAsked] = useState(false);
@@ -85,12 +85,12 @@ function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'n
       onKeyDown={tellGap}
       onSubmit={(event) => {
         event.preventDefault();
-        void desk.book(capability, offer);
+        void controller.book(capability, offer);
       }}
     >
       <PanelHead eyebrow="第 1 步" title="确认预约信息" />
       <fieldset className="tv-stack" disabled={busy}>
-        <BookingFields form={form} fault={isAsked ? gap : undefined} edit={desk.edit} />
+        <BookingFields form={form} fault={isAsked ? gap : undefined} edit={controller.edit} />
       </fieldset>
       <div className="tv-formfoot">
         <p>
@@ -104,7 +104,7 @@ function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'n
           text={capability.closedReason || '创建预约单'}
           busyText="创建预约单"
           isBusy={busy}
-          disabled={!desk.canBook(capability)}
+          disabled={!controller.canBook(capability)}
           track={`${track}.submit`}
         />
       </div>
@@ -116,7 +116,7 @@ function BookingRequest({ desk, capability, offer }: Omit<BookingPanelsProps, 'n
 interface BookingFieldsProps {
   readonly form: BookingForm;
   readonly fault: ReturnType<typeof gapIn>;
-  readonly edit: BookingDesk['edit'];
+  readonly edit: BookingController['edit'];
 }
 
 function BookingFields({ form, fault, edit }: BookingFieldsProps) {
@@ -180,7 +180,7 @@ function BookingFields({ form, fault, edit }: BookingFieldsProps) {
           </div>
         </div>
       </div>
-      <DeskText
+      <TextArea
         label="需求说明（可选）"
         rows={4}
         longest={longestMessage}

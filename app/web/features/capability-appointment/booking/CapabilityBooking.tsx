@@ -14,11 +14,11 @@ import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { RecordPage, RecordRefresh } from '#web/shared/ui/RecordPage.tsx';
 import { BookedCapability } from './BookedCapability.tsx';
 import { BookingPanels } from './BookingPanels.tsx';
-import { type BookingDesk, createBookingDesk } from './bookingDesk.ts';
+import { type BookingController, createBookingController } from './bookingController.ts';
 
 const track = 'pages/CapabilityAppointmentCreatePage';
 
@@ -37,24 +37,24 @@ interface CapabilityBookingProps {
 /** Books a capability, and then takes the payment on the same page. By then the capability may have left the market. */
 function CapabilityBooking({ capabilityId, packageId }: CapabilityBookingProps) {
   const { key: place } = useLocation();
-  const [desk] = useState(() => createBookingDesk(capabilityId, place));
-  const { booked } = useController(desk);
-  if (booked) return <BookedCapability desk={desk} booked={booked} capabilityId={capabilityId} />;
-  return <CapabilityToBook desk={desk} capabilityId={capabilityId} packageId={packageId} />;
+  const [controller] = useState(() => createBookingController(capabilityId, place));
+  const { booked } = useController(controller);
+  if (booked) return <BookedCapability controller={controller} booked={booked} capabilityId={capabilityId} />;
+  return <CapabilityToBook controller={controller} capabilityId={capabilityId} packageId={packageId} />;
 }
 
-function CapabilityToBook({ desk, capabilityId, packageId }: CapabilityBookingProps & { readonly desk: BookingDesk }) {
+function CapabilityToBook({ controller, capabilityId, packageId }: CapabilityBookingProps & { readonly controller: BookingController }) {
   const translate = useTranslate();
-  const { busy, held, error } = useController(desk.command);
+  const { busy, held, error } = useController(controller.command);
   const capability = useLatestRead((signal) => readPublicCapability(capabilityId, signal), [capabilityId], {
     fallback: '预约信息读取失败',
     keepOld: true,
   });
   useEffect(() => {
     const visit = new AbortController();
-    void desk.suggestContact(visit.signal);
+    void controller.suggestContact(visit.signal);
     return () => visit.abort();
-  }, [desk]);
+  }, [controller]);
 
   const userId = useCurrentUserId();
 
@@ -66,7 +66,7 @@ function CapabilityToBook({ desk, capabilityId, packageId }: CapabilityBookingPr
   }, [isRefused, reload]);
 
   if (!data) {
-    if (loading) return <PageState loading title="正在准备预约信息" detail="正在读取预约价格、交付周期和验收规则。" />;
+    if (loading) return <PageMessage loading title="正在准备预约信息" detail="正在读取预约价格、交付周期和验收规则。" />;
     return (
       <div className="tv-stack">
         <PageBack to="/capabilities" label="返回能力市场" />
@@ -79,8 +79,8 @@ function CapabilityToBook({ desk, capabilityId, packageId }: CapabilityBookingPr
         >
           <CommandButton text="重新读取" track={`${track}.load`} onPress={reload} />
         </NotThere>
-        <OpenBooking desk={desk} />
-        <UnsentRequest desk={desk} />
+        <OpenBooking controller={controller} />
+        <UnsentRequest controller={controller} />
       </div>
     );
   }
@@ -89,7 +89,7 @@ function CapabilityToBook({ desk, capabilityId, packageId }: CapabilityBookingPr
     return (
       <>
         <PageBack to={capabilityPath(data.id)} label="返回能力详情" />
-        <PageState
+        <PageMessage
           title="这是你发布的能力卡"
           detail="自己的能力不能预约。其他人预约后，你会收到通知。"
           action={
@@ -120,7 +120,7 @@ function CapabilityToBook({ desk, capabilityId, packageId }: CapabilityBookingPr
         proof={[]}
         track={track}
       >
-        <OpenBooking desk={desk} />
+        <OpenBooking controller={controller} />
         <FollowedNotice tone="error" title={translate('预约尚未创建')} text={held ? '' : error || readError} />
         {data.closedReason && (
           <Notice
@@ -131,19 +131,19 @@ function CapabilityToBook({ desk, capabilityId, packageId }: CapabilityBookingPr
             )}
           />
         )}
-        <BookingPanels desk={desk} capability={data} offer={offer} name={name} />
+        <BookingPanels controller={controller} capability={data} offer={offer} name={name} />
       </RecordPage>
     </div>
   );
 }
 
-const OpenBooking = ({ desk }: { readonly desk: BookingDesk }) => (
-  <OpenNewRecord command={desk.command} label="上次预约的结果未确认" track={track} />
+const OpenBooking = ({ controller }: { readonly controller: BookingController }) => (
+  <OpenNewRecord command={controller.command} label="上次预约的结果未确认" track={track} />
 );
 
 /** What was written for a capability that nobody can book any more. As long as a booking is open, it may have arrived with that. */
-function UnsentRequest({ desk }: { readonly desk: BookingDesk }) {
-  const { form } = useController(desk);
-  const { busy, held } = useController(desk.command);
-  return <UnsentWords written={busy || held ? [] : [form.message]} track={track} onDrop={() => desk.edit({ message: '' })} />;
+function UnsentRequest({ controller }: { readonly controller: BookingController }) {
+  const { form } = useController(controller);
+  const { busy, held } = useController(controller.command);
+  return <UnsentWords written={busy || held ? [] : [form.message]} track={track} onDrop={() => controller.edit({ message: '' })} />;
 }

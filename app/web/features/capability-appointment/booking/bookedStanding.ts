@@ -9,7 +9,7 @@ import {
 } from '#web/features/capability-appointment/payment/useCapabilityNativePay.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 
 /** What has become of an appointment since it was paid. Each answer of its provider brings a notice, so nothing is read by the clock. */
 export function usePaidAppointment(appointmentId: BusinessId, isPaid: boolean): Appointment | undefined {
@@ -18,7 +18,7 @@ export function usePaidAppointment(appointmentId: BusinessId, isPaid: boolean): 
     [appointmentId, isPaid],
     { fallback: '', keepOld: true },
   );
-  useKeptFresh(reload, () => !loading, toldByNotices, 0);
+  useAutoRefresh(reload, () => !loading, toldByNotices, 0);
   return data;
 }
 

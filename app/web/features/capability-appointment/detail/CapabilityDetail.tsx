@@ -15,7 +15,7 @@ import { Figures } from '#web/shared/ui/Figures.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { OfferHead } from '#web/shared/ui/OfferHead.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { UserAvatar } from '#web/shared/ui/UserAvatar.tsx';
 import './capabilityDetail.css';
@@ -29,7 +29,7 @@ export default function CapabilityDetail() {
   const { data, loading, error, reload } = useLatestRead((signal) => readPublicCapability(capabilityId, signal), [capabilityId], {
     fallback: '能力详情读取失败',
   });
-  if (loading) return <PageState loading title="正在读取能力详情" detail="正在读取能力说明、服务条款和服务者信息。" />;
+  if (loading) return <PageMessage loading title="正在读取能力详情" detail="正在读取能力说明、服务条款和服务者信息。" />;
   if (!data) {
     return (
       <NotThere

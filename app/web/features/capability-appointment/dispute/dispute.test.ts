@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import { json, serve } from '#web/testService.ts';
-import { createAppointmentDispute, isComplete, isDisputeAddress } from './appointmentDispute.ts';
+import { createAppointmentDisputeController, isComplete, isDisputeAddress } from './appointmentDisputeController.ts';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
@@ -23,7 +23,7 @@ test.each([
 async function open(create: () => Response | Promise<Response>) {
   let appointment: object = { allowedActions: ['open_dispute'] };
   const calls = serve(({ method }) => (method === 'GET' ? json({ code: 0, data: appointment }) : create()));
-  const dispute = createAppointmentDispute('5');
+  const dispute = createAppointmentDisputeController('5');
   await dispute.refresh();
   return {
     dispute,
@@ -79,7 +79,7 @@ test('a dispute of the other side is not the one whose answer was lost', () =>
     answer: (opened, { path }) =>
       path.endsWith('/dispute/12') ? opened : { allowedActions: opened ? [] : ['open_dispute'], activeDisputeId: opened && 12 },
     async write() {
-      const dispute = createAppointmentDispute('5');
+      const dispute = createAppointmentDisputeController('5');
       await dispute.refresh();
       return (await dispute.create({ ...draft, remark: '谈过两次' })) !== '';
     },

@@ -7,7 +7,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
-import { answerName, type createInvitationDesk, type InvitationAnswer } from './invitationDesk.ts';
+import { answerName, type createInvitationController, type InvitationAnswer } from './invitationController.ts';
 import './appointmentCards.css';
 
 const track = 'pages/CapabilityAppointmentsPage';
@@ -15,12 +15,12 @@ const tagLooks = { success: 'is-success', muted: '', warning: 'is-warning' };
 
 interface InvitationCardProps {
   readonly invitation: AppointmentInvitation;
-  readonly desk: ReturnType<typeof createInvitationDesk>;
+  readonly controller: ReturnType<typeof createInvitationController>;
   readonly onAnswer: (invitation: AppointmentInvitation, action: InvitationAnswer) => unknown;
 }
 
 /** Somebody wants the user in the group chat of an appointment. */
-export function AppointmentInvitationCard({ invitation, desk, onAnswer }: InvitationCardProps) {
+export function AppointmentInvitationCard({ invitation, controller, onAnswer }: InvitationCardProps) {
   const translate = useTranslate();
   const { status, round, appointmentState, inviterName, inviterUserId, createTime, respondedTime } = invitation;
   return (
@@ -42,7 +42,7 @@ export function AppointmentInvitationCard({ invitation, desk, onAnswer }: Invita
       </p>
       <footer>
         <small>{translate(hints.get(status) ?? '本次邀请已结束，如需重新进群请让预约双方再次邀请。')}</small>
-        <InvitationActions invitation={invitation} desk={desk} onAnswer={onAnswer} />
+        <InvitationActions invitation={invitation} controller={controller} onAnswer={onAnswer} />
       </footer>
     </li>
   );
@@ -64,9 +64,9 @@ const offered = new Map<string, readonly InvitationAnswer[]>([
   ['accepted', ['leave']],
 ]);
 
-function InvitationActions({ invitation, desk, onAnswer }: InvitationCardProps) {
+function InvitationActions({ invitation, controller, onAnswer }: InvitationCardProps) {
   const translate = useTranslate();
-  const { busy } = useController(desk);
+  const { busy } = useController(controller);
   const { status, conversationId } = invitation;
   return (
     <div className="tv-buttons">

@@ -10,7 +10,7 @@ import {
 } from '#web/features/capability-appointment/appointmentProgress.ts';
 import type { Appointment } from '#web/features/capability-appointment/appointmentRecords.ts';
 import { appointmentStateOf } from '#web/features/capability-appointment/appointmentStates.ts';
-import { counterpartName } from '#web/features/capability-appointment/workbench/workbenchTexts.ts';
+import { counterpartName } from '#web/features/capability-appointment/detail/detailTexts.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import type { AppointmentScope } from './appointmentFilters.ts';

@@ -9,7 +9,7 @@ import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import { json, serve } from '#web/testService.ts';
 import AppointmentLists from './AppointmentLists.tsx';
 import { shownAppointments, shownInvitations, whyNoAppointments, whyNoInvitations } from './appointmentFilters.ts';
-import { createInvitationDesk } from './invitationDesk.ts';
+import { createInvitationController } from './invitationController.ts';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
@@ -124,5 +124,6 @@ test('another invitation that was turned down is not the one whose answer was lo
     isSingle: true,
     answer: (answered) => (answered ? [answered] : []),
     write: async () =>
-      (await createInvitationDesk().answer(toInvitation({ id: '8', appointmentId: '5', inviteStatus: 'pending' }), 'reject')) !== undefined,
+      (await createInvitationController().answer(toInvitation({ id: '8', appointmentId: '5', inviteStatus: 'pending' }), 'reject')) !==
+      undefined,
   }));

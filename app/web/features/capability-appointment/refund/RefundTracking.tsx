@@ -8,7 +8,7 @@ import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { PanelHead } from '#web/shared/ui/PanelHead.tsx';
 import { RecordPage, RecordRefresh } from '#web/shared/ui/RecordPage.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
@@ -36,7 +36,7 @@ export function RefundTracking({ appointmentId }: { readonly appointmentId: stri
   const back = <PageBack to={appointmentPath(appointment?.id || appointmentId)} label="返回预约详情" track={`${track}.Link`} />;
 
   if (!refund && !error && isReading) {
-    return <PageState loading title="正在读取退款进度" detail="页面同时核对预约、支付渠道和平台内部账务状态。" />;
+    return <PageMessage loading title="正在读取退款进度" detail="页面同时核对预约、支付渠道和平台内部账务状态。" />;
   }
   if (!refund) {
     return (

@@ -9,7 +9,7 @@ import { clampText, moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { cardCommand, type ManageActionKey, manageActions } from './cardDesk.ts';
+import { cardCommand, type ManageActionKey, manageActions } from './cardController.ts';
 
 interface CapabilityTileProps {
   readonly card: CapabilityCard;

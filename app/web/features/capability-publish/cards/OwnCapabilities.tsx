@@ -9,21 +9,21 @@ import {
 import { capabilityConversationApi } from '#web/features/capability-publish/capabilityConversationApi.ts';
 import { MarketEmptyState, MarketSearchBar } from '#web/features/market/marketControls.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { useLeftView } from '#web/shared/navigation/useLeftPage.ts';
+import { useRestoredView } from '#web/shared/navigation/useRestoredPage.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
-import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { CapabilityTile } from './CapabilityTile.tsx';
-import { createCardDesk } from './cardDesk.ts';
+import { createCardController } from './cardController.ts';
 import './OwnCapabilities.css';
 
 const pageSize = 20;
@@ -38,12 +38,12 @@ async function readCards(page: number) {
 /** The user's own capability cards. */
 export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void }) {
   const translate = useTranslate();
-  const [{ page, words, standing }, seek] = useLeftView({ page: 1, words: '', standing: 'all' });
+  const [{ page, words, standing }, seek] = useRestoredView({ page: 1, words: '', standing: 'all' });
   const { data, loading, error, reload } = useLatestRead(() => readCards(page), [page], { fallback: '能力列表读取失败', keepOld: true });
-  const isShown = useIsShown();
-  const [desk] = useState(() => createCardDesk(reload, () => isShown.current));
-  const { busy, outcome } = useController(desk);
-  useKeptFresh(reload, () => !loading && !busy);
+  const isShown = useIsMounted();
+  const [controller] = useState(() => createCardController(reload, () => isShown.current));
+  const { busy, outcome } = useController(controller);
+  useAutoRefresh(reload, () => !loading && !busy);
   useEffect(() => subscribeRealtime(({ type }) => type === 'publish.review_changed' && reload()), [reload]);
 
   // What was seen of this page stays, though it cannot be read again.
@@ -75,7 +75,7 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
       {outcome && <FollowedNotice tone={outcome.isError ? 'error' : 'success'} text={outcome.text} />}
       {loading && !data && <LoadingSkeleton text="正在读取能力" />}
       {error && (
-        <PageState
+        <PageMessage
           error
           title="能力读取失败"
           detail={error}
@@ -92,8 +92,8 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
               key={card.id || place}
               card={card}
               busy={busy}
-              onOpen={() => void desk.openCard(card.id)}
-              onManage={(act) => void desk.manage(act, card)}
+              onOpen={() => void controller.openCard(card.id)}
+              onManage={(act) => void controller.manage(act, card)}
             />
           ))}
         </div>

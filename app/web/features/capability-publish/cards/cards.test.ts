@@ -8,10 +8,10 @@ import {
   withPackage,
 } from '#web/features/capability-publish/capabilityCard.ts';
 import { toReviewedObject } from '#web/features/capability-publish/capabilityRecords.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { json, serve } from '#web/testService.ts';
-import { createCardDesk } from './cardDesk.ts';
+import { createCardController } from './cardController.ts';
 
 beforeEach(() => {
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' });
@@ -62,7 +62,7 @@ test('cards are found by their words and their standing', () => {
   expect([found(' logo '), found('31'), found('44'), found('', '草稿'), found('logo', '草稿')]).toEqual([['31'], ['31'], [], ['32'], []]);
 });
 
-/** A desk on a service that has this active conversation, and on which some paths fail. */
+/** A controller on a service that has this active conversation, and on which some paths fail. */
 function open(active: object | null, failing = 'nothing') {
   const calls = serve(({ path }) => {
     if (path.endsWith(failing)) return json({ code: 409, msg: '状态已变化' });
@@ -70,7 +70,7 @@ function open(active: object | null, failing = 'nothing') {
   });
   const reload = vi.fn();
   const writes = () => calls.filter(({ method }) => method !== 'GET').map(({ path, body }) => `${path.split('/capability/')[1]} ${body}`);
-  return { desk: createCardDesk(reload), reload, writes };
+  return { controller: createCardController(reload), reload, writes };
 }
 const answer = (...answers: boolean[]) => {
   const confirm = vi.spyOn(businessDialog, 'confirm');
@@ -96,8 +96,8 @@ test.each([
   ],
 ])('a card is opened %s', async (_name, active, cardId, expected) => {
   answer(true);
-  const { desk, writes } = open(active);
-  await desk.openCard(cardId);
+  const { controller, writes } = open(active);
+  await controller.openCard(cardId);
   expect([writes(), location.pathname]).toEqual([expected, '/capabilities/publish/chat']);
 });
 
@@ -114,25 +114,25 @@ test.each([
     if (method !== 'GET') throw new TypeError('Failed to fetch');
     return json(left ? { code: 0, data: { id: 12, ...left } } : { code: 404, msg: '能力卡不存在' });
   });
-  const desk = createCardDesk(vi.fn());
-  await desk.manage(act, card);
-  expect(desk.getState().outcome?.text).toEqual(typeof text === 'string' ? text : expect.stringMatching(text));
+  const controller = createCardController(vi.fn());
+  await controller.manage(act, card);
+  expect(controller.getState().outcome?.text).toEqual(typeof text === 'string' ? text : expect.stringMatching(text));
 });
 
 test('whoever keeps an unsaved draft stays, though the card is already off the market', async () => {
   answer(true, false);
-  const { desk, reload, writes } = open(draft);
-  await desk.manage('revise', card);
+  const { controller, reload, writes } = open(draft);
+  await controller.manage('revise', card);
   expect([writes(), location.pathname, reload.mock.calls.length]).toEqual([['12/revise {}'], '/capabilities', 1]);
   const text = '「Logo 设计」已退出市场并转为草稿，改完需重新提交审核，可随时点开卡片继续修改。';
-  expect(desk.getState().outcome).toMatchObject({ isError: false, text });
+  expect(controller.getState().outcome).toMatchObject({ isError: false, text });
 });
 
 test('whoever has typed a new card, and saved nothing of it, is asked before another one takes its place', async () => {
   answer(false);
   localStorage.setItem('telvaro-text-v1:7:capability:4', JSON.stringify({ form: { capabilityName: '还没保存的' } }));
-  const { desk, writes } = open({ sessionId: 4 });
-  await desk.openCard('12');
+  const { controller, writes } = open({ sessionId: 4 });
+  await controller.openCard('12');
   expect([writes(), location.pathname]).toEqual([[], '/capabilities']);
 });
 
@@ -141,7 +141,7 @@ test.each([
   ['/start', '「Logo 设计」已退出市场并转为草稿，改完需重新提交审核，但编辑会话没能打开：状态已变化'],
 ])('a revision that fails at %s says how far it came', async (failing, text) => {
   answer(true);
-  const { desk, reload } = open(null, failing);
-  await desk.manage('revise', card);
-  expect([desk.getState().outcome, reload.mock.calls.length]).toEqual([expect.objectContaining({ isError: true, text }), 1]);
+  const { controller, reload } = open(null, failing);
+  await controller.manage('revise', card);
+  expect([controller.getState().outcome, reload.mock.calls.length]).toEqual([expect.objectContaining({ isError: true, text }), 1]);
 });

@@ -5,9 +5,9 @@ import { capabilityPriceUnitLabels } from '#web/live/catalog/priceUnits.ts';
 import { plainMoneyText } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
-import { Fold } from '#web/shared/ui/Fold.tsx';
 
 interface CapabilityOfferCardProps {
   readonly form: CapabilityPublishSnapshot;
@@ -46,9 +46,9 @@ export function CapabilityOfferCard({ form, isAdopted, children }: CapabilityOff
             { label: '验收方式', value: acceptanceStandards.join('；') },
           ]}
         />
-        <Fold title="查看全部发布内容">
+        <Disclosure title="查看全部发布内容">
           <Facts items={furtherFacts(form).filter(({ value }) => value)} />
-        </Fold>
+        </Disclosure>
       </div>
       <div className="tv-panel tv-formfoot">{children}</div>
     </section>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { AiPublishReadinessCard } from '#web/features/ai-publish/AiPublishReadinessCard.tsx';
 import { CardMedia } from '#web/features/capability-publish/CardMedia.tsx';
-import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
+import type { CapabilityController } from '#web/features/capability-publish/capabilityController.ts';
 import { readinessIn } from '#web/features/capability-publish/capabilityState.ts';
 import { PrecheckButton } from '#web/features/capability-publish/PrecheckButton.tsx';
 import { standingOf } from '#web/features/capability-publish/review/reviewStanding.ts';
@@ -9,16 +9,16 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { quickEditWords, readinessFields } from './readinessFields.ts';
 
 interface ChatDetailsProps {
-  readonly desk: CapabilityDesk;
+  readonly controller: CapabilityController;
   readonly closeButton: ReactNode;
 }
 
 /** What the talk has settled, how it would fare in its review, and what shows earlier work. */
-export function ChatDetails({ desk, closeButton }: ChatDetailsProps) {
-  const state = useController(desk);
+export function ChatDetails({ controller, closeButton }: ChatDetailsProps) {
+  const state = useController(controller);
   const { session, form, busy, phase } = state;
   const standing = standingOf(session);
-  const tell = (text: string) => desk.sendTurn({ text, immediate: true });
+  const tell = (text: string) => controller.sendTurn({ text, immediate: true });
   return (
     <>
       <AiPublishReadinessCard
@@ -32,9 +32,9 @@ export function ChatDetails({ desk, closeButton }: ChatDetailsProps) {
         onApplySuggestion={tell}
         headEnd={closeButton}
       >
-        {standing.workspaceEditable && <PrecheckButton desk={desk} label="刷新合规预检" />}
+        {standing.workspaceEditable && <PrecheckButton controller={controller} label="刷新合规预检" />}
       </AiPublishReadinessCard>
-      <CardMedia desk={desk} className="tv-panel" />
+      <CardMedia controller={controller} className="tv-panel" />
     </>
   );
 }

@@ -3,7 +3,7 @@ import { AiPublishReadinessCard } from '#web/features/ai-publish/AiPublishReadin
 import { isBlocked } from '#web/features/ai-publish/publishGuidance.ts';
 import { CapabilityReviewPanel } from '#web/features/capability-publish/CapabilityReviewPanel.tsx';
 import { CardMedia } from '#web/features/capability-publish/CardMedia.tsx';
-import type { CapabilityDesk } from '#web/features/capability-publish/capabilityDesk.ts';
+import type { CapabilityController } from '#web/features/capability-publish/capabilityController.ts';
 import { capabilityFaults, capabilityFieldLabels } from '#web/features/capability-publish/capabilityForm.ts';
 import { isComplete, missingIn, readinessIn } from '#web/features/capability-publish/capabilityState.ts';
 import { PrecheckButton } from '#web/features/capability-publish/PrecheckButton.tsx';
@@ -17,7 +17,7 @@ import { cardFields, packageFields } from './formFields.ts';
 import { SpecField } from './SpecField.tsx';
 
 interface CapabilityPublishFormProps {
-  readonly desk: CapabilityDesk;
+  readonly controller: CapabilityController;
   /** The draft is adopted, and waits for its submission in the talk. */
   readonly onAdopted: () => void;
 }
@@ -25,15 +25,15 @@ interface CapabilityPublishFormProps {
 const track = 'features/capability-publish/CapabilityPublishWorkspace';
 
 /** A capability card and its service package, field by field. */
-export function CapabilityPublishForm({ desk, onAdopted }: CapabilityPublishFormProps) {
-  const state = useController(desk);
+export function CapabilityPublishForm({ controller, onAdopted }: CapabilityPublishFormProps) {
+  const state = useController(controller);
   const { session, form, busy, phase } = state;
   const { cardEditable, packageEditable, packageOnly, workspaceEditable } = standingOf(session);
   const readiness = readinessIn(state);
   const faults = capabilityFaults(form);
   const isOpen = workspaceEditable && busy === '' && phase === 'ready';
   const saveAndAdopt = async () => {
-    if (await desk.save(true)) onAdopted();
+    if (await controller.save(true)) onAdopted();
   };
   return (
     <form
@@ -44,19 +44,19 @@ export function CapabilityPublishForm({ desk, onAdopted }: CapabilityPublishForm
       }}
     >
       <div className="tv-panels">
-        <CapabilityReviewPanel desk={desk} />
+        <CapabilityReviewPanel controller={controller} />
         {workspaceEditable && (readiness || session) && (
           <AiPublishReadinessCard compact title="合规与审核预检" fields={[]} readiness={readiness} disabled={!isOpen}>
-            <PrecheckButton desk={desk} label={readiness ? '重新预检' : '立即预检'} />
+            <PrecheckButton controller={controller} label={readiness ? '重新预检' : '立即预检'} />
           </AiPublishReadinessCard>
         )}
         <FormPart title="能力资料" isOpen={isOpen} isLocked={workspaceEditable && !cardEditable}>
           {cardFields.map((column, at) => (
             <div key={column[0]?.name}>
               {column.map((spec) => (
-                <SpecField key={spec.name} spec={spec} fields={form} fault={faults.get(spec.name)} onEdit={desk.editCard} />
+                <SpecField key={spec.name} spec={spec} fields={form} fault={faults.get(spec.name)} onEdit={controller.editCard} />
               ))}
-              {at === 1 && <CardMedia desk={desk} />}
+              {at === 1 && <CardMedia controller={controller} />}
             </div>
           ))}
         </FormPart>
@@ -69,14 +69,14 @@ export function CapabilityPublishForm({ desk, onAdopted }: CapabilityPublishForm
                   spec={spec}
                   fields={form.servicePackage}
                   fault={faults.get(`servicePackage.${spec.name}`)}
-                  onEdit={desk.editPackage}
+                  onEdit={controller.editPackage}
                 />
               ))}
             </div>
           ))}
         </FormPart>
       </div>
-      <FormFoot desk={desk} />
+      <FormFoot controller={controller} />
     </form>
   );
 }
@@ -110,9 +110,9 @@ function FormPart({ title, isOpen, isLocked, isFirst = false, children }: FormPa
 }
 
 /** What became of the last step, and the next one. It stays in view, however long the form is. */
-function FormFoot({ desk }: Pick<CapabilityPublishFormProps, 'desk'>) {
+function FormFoot({ controller }: Pick<CapabilityPublishFormProps, 'controller'>) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   const { session, form, busy, phase, notice, error } = state;
   const { workspaceEditable } = standingOf(session);
   const foot = useRef<HTMLDivElement>(null);
@@ -130,7 +130,7 @@ function FormFoot({ desk }: Pick<CapabilityPublishFormProps, 'desk'>) {
   return (
     <div ref={foot} className="tv-actionbar" aria-busy={busy !== ''} tabIndex={-1}>
       <div className="tv-stack">
-        <WorkspaceNotices desk={desk} />
+        <WorkspaceNotices controller={controller} />
         {workspaceEditable && (
           <p className="tv-hint" role="status">
             {translate(busy) || openPoints()}
@@ -142,7 +142,7 @@ function FormFoot({ desk }: Pick<CapabilityPublishFormProps, 'desk'>) {
           text="保存草稿"
           disabled={!isOpen || !form.capabilityName.trim()}
           track={`${track}.saveCapabilityDraft.3`}
-          onPress={() => desk.save()}
+          onPress={() => controller.save()}
         />
       )}
       {workspaceEditable && (

@@ -2,11 +2,11 @@ import { Headset } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router';
 import { FdeTabs } from '#web/features/cloud-fde/workspace/FdeWorkspace.tsx';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { createRecordDesk, useRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { createRecordController, useRecordController } from '#web/shared/commands/recordController.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -24,9 +24,9 @@ export function CloudFdeDirectoryPage() {
   const [query, setQuery] = useSearchParams();
   const view = directoryViewOf(query.get('view'));
   const [typed, setTyped] = useState('');
-  const desk = useRecordDesk(() => createRecordDesk({ read: directoryApi.getDirectory, unread: '暂时无法读取，请重试' }));
-  const { data, readError, busy, outcome } = useController(desk);
-  useKeptFresh(desk.refresh, () => busy === '', toldByNotices);
+  const controller = useRecordController(() => createRecordController({ read: directoryApi.getDirectory, unread: '暂时无法读取，请重试' }));
+  const { data, readError, busy, outcome } = useController(controller);
+  useAutoRefresh(controller.refresh, () => busy === '', toldByNotices);
 
   const show = (next: DirectoryView) => {
     setTyped('');
@@ -50,10 +50,10 @@ export function CloudFdeDirectoryPage() {
         {data && <span className="tv-muted">{`${data[view].length} 项`}</span>}
       </div>
       <Notice tone="error" text={readError}>
-        <CommandButton look="is-small" text="重试" track={`${track}.reload`} onPress={desk.refresh} />
+        <CommandButton look="is-small" text="重试" track={`${track}.reload`} onPress={controller.refresh} />
       </Notice>
       <Notice tone="error" text={outcome?.text ?? ''} />
-      {data && <Rows directory={data} view={view} typed={typed} desk={desk} onMarket={() => show('market')} />}
+      {data && <Rows directory={data} view={view} typed={typed} controller={controller} onMarket={() => show('market')} />}
       {!data && !readError && <LoadingSkeleton text="正在读取…" />}
     </div>
   );
@@ -66,13 +66,13 @@ interface RowsProps {
   readonly directory: FdeDirectory;
   readonly view: DirectoryView;
   readonly typed: string;
-  readonly desk: ReturnType<typeof createRecordDesk<FdeDirectory>>;
+  readonly controller: ReturnType<typeof createRecordController<FdeDirectory>>;
   readonly onMarket: () => void;
 }
 
-function Rows({ directory, view, typed, desk, onMarket }: RowsProps) {
-  const choose = useProviderChoice(desk);
-  const { busy } = useController(desk);
+function Rows({ directory, view, typed, controller, onMarket }: RowsProps) {
+  const choose = useProviderChoice(controller);
+  const { busy } = useController(controller);
   const cards: Readonly<Record<DirectoryView, () => readonly ReactNode[]>> = {
     market: () =>
       matching(directory.market, typed).map((provider) => (
@@ -100,11 +100,11 @@ function Rows({ directory, view, typed, desk, onMarket }: RowsProps) {
 }
 
 /** Opens the conversation with a provider, and leads there unless the user has gone elsewhere meanwhile. */
-function useProviderChoice(desk: RowsProps['desk']) {
+function useProviderChoice(controller: RowsProps['controller']) {
   const navigate = useNavigate();
-  const isShown = useIsShown();
+  const isShown = useIsMounted();
   return async ({ userId }: FdeProvider) => {
-    const conversationId = await desk.perform({
+    const conversationId = await controller.perform({
       name: userId,
       content: userId,
       send: (requestId) => directoryApi.openConversation(userId, requestId),

@@ -3,9 +3,9 @@ import { caseStateOf } from '#web/features/cloud-fde/caseStates.ts';
 import type { FdeCaseRow } from '#web/features/cloud-fde/fdeRecords.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { LoadingSlot, pageUnit } from '#web/shared/ui/loading/pageUnit.tsx';
+import { LoadingSlot, lazyPage } from '#web/shared/ui/loading/lazyPage.tsx';
 
-const FdeCaseView = pageUnit(() => import('#web/features/cloud-fde/workbench/FdeCaseView.tsx'));
+const FdeCaseView = lazyPage(() => import('#web/features/cloud-fde/case/FdeCaseView.tsx'));
 
 interface CaseProgressPaneProps {
   readonly cases: readonly FdeCaseRow[];

@@ -6,10 +6,10 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import { mostSources, type ReceptionDesk, sourcesOf, suggestProject } from './receptionDesk.ts';
+import { mostSources, type ReceptionController, sourcesOf, suggestProject } from './receptionController.ts';
 
 interface OrganiseFormProps {
-  readonly desk: ReceptionDesk;
+  readonly controller: ReceptionController;
   readonly messages: readonly ChatMessage[];
   readonly customerMessages: readonly ChatMessage[];
   readonly onSubmit: () => void;
@@ -23,26 +23,26 @@ const texts = [
 const track = 'features/cloud-fde/OrganiseForm';
 
 /** The provider makes a private project of what the customer has written. */
-export function OrganiseForm({ desk, messages, customerMessages, onSubmit }: OrganiseFormProps) {
-  const { draft, busy, error } = useController(desk);
+export function OrganiseForm({ controller, messages, customerMessages, onSubmit }: OrganiseFormProps) {
+  const { draft, busy, error } = useController(controller);
   const isSaving = busy !== undefined;
   const chosen = sourcesOf(draft).filter((id) => customerMessages.some((message) => message.id === id));
 
   const suggest = useEffectEvent(() => {
     // What was written, or may have been sent, waits until it has been saved.
-    if (Object.values(desk.getState().draft).every((text) => text === '')) desk.edit(suggestProject(customerMessages));
+    if (Object.values(controller.getState().draft).every((text) => text === '')) controller.edit(suggestProject(customerMessages));
   });
   const isTalkRead = customerMessages.length > 0;
   useEffect(() => {
     if (isTalkRead) suggest();
   }, [isTalkRead]);
 
-  useEffect(() => desk.dropRecalled(messages));
+  useEffect(() => controller.dropRecalled(messages));
 
   function toggle(id: string) {
     const others = chosen.filter((one) => one !== id);
-    if (others.length < chosen.length) desk.edit({ sourceIds: others.join() });
-    else if (chosen.length < mostSources) desk.edit({ sourceIds: [...chosen, id].join() });
+    if (others.length < chosen.length) controller.edit({ sourceIds: others.join() });
+    else if (chosen.length < mostSources) controller.edit({ sourceIds: [...chosen, id].join() });
   }
   function submit(event: FormEvent) {
     event.preventDefault();
@@ -76,7 +76,7 @@ export function OrganiseForm({ desk, messages, customerMessages, onSubmit }: Org
           value={draft.title}
           disabled={isSaving}
           track={`${track}.title`}
-          onChange={(title) => desk.edit({ title })}
+          onChange={(title) => controller.edit({ title })}
         />
         {texts.map(({ name, title, rows, longest }) => (
           <FormField key={name} title={title} required>
@@ -88,7 +88,7 @@ export function OrganiseForm({ desk, messages, customerMessages, onSubmit }: Org
               value={draft[name]}
               disabled={isSaving}
               data-track={`${track}.${name}`}
-              onChange={({ target }) => desk.edit({ [name]: target.value })}
+              onChange={({ target }) => controller.edit({ [name]: target.value })}
             />
           </FormField>
         ))}

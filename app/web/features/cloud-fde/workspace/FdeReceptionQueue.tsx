@@ -2,25 +2,25 @@ import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import type { FdeReceptionQueueEntry } from '#web/features/cloud-fde/fdeRecords.ts';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { createRecordController } from '#web/shared/commands/recordController.ts';
 import { firstCharacter } from '#web/shared/format/text.ts';
 import { conversationPath } from '#web/shared/navigation/conversationPath.ts';
-import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 
 const unsettled = '接待状态待核对，请刷新';
 
-function createQueueDesk() {
-  const desk = createRecordDesk({ read: fdeApi.getReceptionQueue, unread: '接待队列读取失败' });
+function createQueueController() {
+  const controller = createRecordController({ read: fdeApi.getReceptionQueue, unread: '接待队列读取失败' });
   return {
-    ...desk,
+    ...controller,
     /** Gives the reception, once it is the user's. */
     claim: ({ conversationId, version }: FdeReceptionQueueEntry) =>
-      desk.perform({
+      controller.perform({
         name: conversationId,
         content: conversationId,
         // The same customer is received once, whatever became of the first answer.
@@ -40,17 +40,17 @@ function createQueueDesk() {
 
 /** Customers whom nobody has received yet. Only certified providers see them. */
 export function FdeReceptionQueue() {
-  const [desk] = useState(createQueueDesk);
-  const { data, readError, busy, outcome } = useController(desk);
+  const [controller] = useState(createQueueController);
+  const { data, readError, busy, outcome } = useController(controller);
   const navigate = useNavigate();
-  const isShown = useIsShown();
-  useEffect(() => void desk.refresh(), [desk]);
-  useKeptFresh(desk.refresh, () => !desk.getState().busy);
+  const isShown = useIsMounted();
+  useEffect(() => void controller.refresh(), [controller]);
+  useAutoRefresh(controller.refresh, () => !controller.getState().busy);
 
   async function receive(customer: FdeReceptionQueueEntry) {
-    const isReceived = await desk.claim(customer);
+    const isReceived = await controller.claim(customer);
     // Somebody else may have received them, or the answer was lost.
-    if (!isReceived) return void desk.refresh();
+    if (!isReceived) return void controller.refresh();
     if (isShown.current) void navigate(conversationPath(customer.conversationId));
   }
 

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Link } from 'react-router';
-import { DeskOutcome } from '#web/features/cloud-fde/DeskOutcome.tsx';
+import { FdeOutcome } from '#web/features/cloud-fde/FdeOutcome.tsx';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { keepInView } from '#web/shared/ui/CatalogTabs.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -14,7 +14,7 @@ import { HandoffNotices } from './HandoffNotices.tsx';
 import { LearningView } from './LearningView.tsx';
 import { WorkView } from './WorkView.tsx';
 import './fdeWorkspace.css';
-import { type WorkspaceViewProps, workspaceDeskOf } from './workspaceDesk.ts';
+import { type WorkspaceViewProps, workspaceControllerOf } from './workspaceController.ts';
 
 export type FdeWorkspaceView = keyof typeof views;
 
@@ -29,19 +29,19 @@ export const isWorkspaceView = (view: string): view is FdeWorkspaceView => Objec
 
 /** What users do with the cloud FDE apart from a single case: as providers, and with their points. */
 export function FdeWorkspace({ view }: { readonly view: FdeWorkspaceView }) {
-  const [desk] = useState(() => workspaceDeskOf());
-  const { data, readError } = useController(desk.record);
-  useEffect(() => void desk.refresh(), [desk]);
-  useKeptFresh(desk.refresh, () => desk.getState().busy === undefined);
+  const [controller] = useState(() => workspaceControllerOf());
+  const { data, readError } = useController(controller.record);
+  useEffect(() => void controller.refresh(), [controller]);
+  useAutoRefresh(controller.refresh, () => controller.getState().busy === undefined);
   const View = views[view];
   return (
     <div className="tv-stack">
       <PageBack to="/messages" label="返回消息" />
       <FdeTabs view={view} />
       <PageSubject text="帮你办事，带你用懂 AI；持续跟到实际落地。" />
-      <DeskOutcome desk={desk} />
-      <HandoffNotices desk={desk} />
-      {data ? <View desk={desk} home={data} /> : !readError && <LoadingSkeleton variant="rows" text="正在读取真实服务数据…" />}
+      <FdeOutcome controller={controller} />
+      <HandoffNotices controller={controller} />
+      {data ? <View controller={controller} home={data} /> : !readError && <LoadingSkeleton variant="rows" text="正在读取真实服务数据…" />}
     </div>
   );
 }

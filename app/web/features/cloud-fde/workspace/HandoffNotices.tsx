@@ -2,16 +2,16 @@ import { Users } from 'lucide-react';
 import type { FdeHandoff } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import type { WorkspaceDesk } from './workspaceDesk.ts';
+import type { WorkspaceController } from './workspaceController.ts';
 
 /** Cases that are to change hands, for which all three sides have to agree. */
-export const HandoffNotices = ({ desk }: { readonly desk: WorkspaceDesk }) =>
-  useController(desk).data?.handoffs.map((handoff) => <HandoffNotice key={handoff.id} desk={desk} handoff={handoff} />);
+export const HandoffNotices = ({ controller }: { readonly controller: WorkspaceController }) =>
+  useController(controller).data?.handoffs.map((handoff) => <HandoffNotice key={handoff.id} controller={controller} handoff={handoff} />);
 
 const standing = (accepted: boolean) => (accepted ? '已确认' : '待确认');
 
-function HandoffNotice({ desk, handoff }: { readonly desk: WorkspaceDesk; readonly handoff: FdeHandoff }) {
-  const { busy } = useController(desk);
+function HandoffNotice({ controller, handoff }: { readonly controller: WorkspaceController; readonly handoff: FdeHandoff }) {
+  const { busy } = useController(controller);
   const { title, reason, ownerAccepted, currentAccepted, incomingAccepted } = handoff;
   return (
     <div className="tv-notice is-warning" role="status">
@@ -30,7 +30,7 @@ function HandoffNotice({ desk, handoff }: { readonly desk: WorkspaceDesk; readon
         subject={title}
         disabled={busy !== undefined}
         track="features/cloud-fde/HandoffNotices.confirm"
-        onPress={() => void desk.confirmHandoff(handoff)}
+        onPress={() => void controller.confirmHandoff(handoff)}
       />
     </div>
   );

@@ -4,23 +4,23 @@ import { caseStateOf } from '#web/features/cloud-fde/caseStates.ts';
 import { fdeApi } from '#web/features/cloud-fde/fdeApi.ts';
 import type { FdeHome, FdeOpenNeed } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { FdeReceptionQueue } from './FdeReceptionQueue.tsx';
-import type { WorkspaceDesk, WorkspaceViewProps } from './workspaceDesk.ts';
+import type { WorkspaceController, WorkspaceViewProps } from './workspaceController.ts';
 
 /** What a provider is responsible for, and who waits for one. */
-export function WorkView({ desk, home }: WorkspaceViewProps) {
+export function WorkView({ controller, home }: WorkspaceViewProps) {
   const { eligible } = home.certification;
   return (
     <div className={eligible ? 'tv-columns' : ''}>
       <div className="tv-panels">
         <OwnCases home={home} />
-        {eligible && <OpenNeeds desk={desk} />}
+        {eligible && <OpenNeeds controller={controller} />}
       </div>
       {eligible && <FdeReceptionQueue />}
     </div>
@@ -55,15 +55,15 @@ function OwnCases({ home }: { readonly home: FdeHome }) {
   );
 }
 
-function OpenNeeds({ desk }: { readonly desk: WorkspaceDesk }) {
-  const { busy } = useController(desk);
+function OpenNeeds({ controller }: { readonly controller: WorkspaceController }) {
+  const { busy } = useController(controller);
   const needs = useLatestRead(fdeApi.getOpenNeeds, [], { fallback: '读取失败，请重试', keepOld: true });
-  useKeptFresh(needs.reload, () => desk.getState().busy === undefined);
+  useAutoRefresh(needs.reload, () => controller.getState().busy === undefined);
   const navigate = useNavigate();
-  const isShown = useIsShown();
+  const isShown = useIsMounted();
 
   async function claim(need: FdeOpenNeed) {
-    const isClaimed = await desk.claim(need);
+    const isClaimed = await controller.claim(need);
     // Whoever has gone on to something else meanwhile is not called back.
     if (isClaimed && isShown.current) void navigate(`/cloud-fde/cases/${need.id}`);
     else needs.reload();

@@ -9,7 +9,7 @@ import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
-import type { ReadAlert } from './alertDesk.ts';
+import type { ReadAlert } from './alertController.ts';
 import { callLink, enabledContacts, hasEnded, recordOfTelling, spokenPhone } from './alertRules.ts';
 import { NoContacts } from './NoContacts.tsx';
 

@@ -1,6 +1,6 @@
 import { Link } from 'react-router';
 import type { RiskAlertView } from '#web/features/health/healthRecords.ts';
-import type { ToldOutcome } from '#web/shared/commands/recordDesk.ts';
+import type { ToldOutcome } from '#web/shared/commands/recordController.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { seekFriend } from '#web/shared/navigation/contactsView.ts';

@@ -5,44 +5,46 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { pollWhileVisible } from '#web/shared/async/pollWhileVisible.ts';
 import { useIsLate } from '#web/shared/async/useIsLate.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { useRecordController } from '#web/shared/commands/recordController.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NotThere } from '#web/shared/ui/NotThere.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { AlarmContacts } from './AlarmContacts.tsx';
 import { AlertInformation } from './AlertInformation.tsx';
-import { createAlertDesk, type ReadAlert } from './alertDesk.ts';
+import { createAlertController, type ReadAlert } from './alertController.ts';
 import { type AlertRole, hasEnded, isAlarm } from './alertRules.ts';
 
 const track = 'pages/HealthContactAlertPage';
 
 /** An alert as its wearer sees it, or somebody who has to look after them. */
 export function AlertView({ alertId }: { readonly alertId: BusinessId | '' }) {
-  const desk = useRecordDesk(() => createAlertDesk(alertId));
-  const { data, isReading, readError, busy, outcome } = useController(desk);
+  const controller = useRecordController(() => createAlertController(alertId));
+  const { data, isReading, readError, busy, outcome } = useController(controller);
   const isLate = useIsLate(2_000);
   const isOver = data !== undefined && 'view' in data && hasEnded(data.view);
   // Others may end the alert while one looks at it, and no hint tells of it.
   useEffect(() => {
     if (isOver) return;
-    return pollWhileVisible({ everyMs: 5_000, tick: desk.refresh, mayRun: () => !desk.getState().busy, onFocus: true });
-  }, [desk, isOver]);
+    return pollWhileVisible({ everyMs: 5_000, tick: controller.refresh, mayRun: () => !controller.getState().busy, onFocus: true });
+  }, [controller, isOver]);
 
-  const refresh = <RefreshButton isReading={isReading || busy !== ''} track={`${track}.load`} onPress={desk.refresh} />;
+  const refresh = <RefreshButton isReading={isReading || busy !== ''} track={`${track}.load`} onPress={controller.refresh} />;
   if (data && 'denial' in data) return <Denial reason={data.denial}>{refresh}</Denial>;
-  const loading = <PageState loading title="正在读取告警" detail="通过告警接口读取最新状态。" />;
+  const loading = <PageMessage loading title="正在读取告警" detail="通过告警接口读取最新状态。" />;
   if (!data && !readError && !isLate) return loading;
 
   // Whoever has called for help must find whom to call, also while nobody can tell whose alert it is.
   const mayBeAlarm = data?.role !== 'contact' && (!data || isAlarm(data.view));
-  const information = data && <AlertInformation {...data} outcome={outcome} isConfirming={busy !== ''} onConfirm={desk.confirmSafe} />;
+  const information = data && (
+    <AlertInformation {...data} outcome={outcome} isConfirming={busy !== ''} onConfirm={controller.confirmSafe} />
+  );
   return (
     <div className="tv-stack">
       {data && <AlertSubject {...data}>{refresh}</AlertSubject>}
-      <ReadFailure read={{ error: readError, readAt: data?.readAt, reload: desk.refresh }} track={`${track}.load.2`} />
+      <ReadFailure read={{ error: readError, readAt: data?.readAt, reload: controller.refresh }} track={`${track}.load.2`} />
       {!data && !readError && loading}
       {mayBeAlarm ? (
         <div className="tv-columns">

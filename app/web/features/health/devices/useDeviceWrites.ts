@@ -6,8 +6,8 @@ import type { HealthRead } from '#web/features/health/useHealthRead.ts';
 import { parseWearableCode } from '#web/features/health/wearableCode.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 
 const [done, failed] = ['操作已完成，状态来自服务端', '回执未确认，请刷新设备记录核对'];
 const questions = {

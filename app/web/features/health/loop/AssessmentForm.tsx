@@ -5,9 +5,9 @@ import { useWrites } from '#web/shared/commands/runOperation.ts';
 import { fieldsLike, useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 import { assessmentQuestions, blankAssessment, isAnswered, unansweredCount } from './assessmentQuestions.ts';
 import { shanghaiDayKey } from './shanghaiDay.ts';
 
@@ -69,7 +69,7 @@ export function AssessmentForm({ isAgain, onSubmit }: AssessmentFormProps) {
             </div>
           </FormField>
         ))}
-        <DeskText
+        <TextArea
           label="补充说明（可选）"
           rows={3}
           longest={500}

@@ -3,7 +3,7 @@ import type { HealthAssessment } from '#web/features/health/healthRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 
 interface AssessmentResultProps {
@@ -23,7 +23,7 @@ export function AssessmentResult({ status, isOfToday, isReading, notice }: Asses
       <FollowedNotice tone="success" text={translate(notice)} />
       <p className="tv-hint">{translate('没有今日结果时只回读最近一次，不冒充今日数据。')}</p>
       {!status && isReading && <LoadingSkeleton variant="rows" count={3} text="正在读取自评结果…" />}
-      {status && !result && <PageState title="暂无可用自评" detail="完成左侧问题后，这里会显示真实结果。" />}
+      {status && !result && <PageMessage title="暂无可用自评" detail="完成左侧问题后，这里会显示真实结果。" />}
       {result && <Scores result={result} isOfToday={isOfToday} />}
     </Panel>
   );

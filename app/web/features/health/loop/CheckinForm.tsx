@@ -4,9 +4,9 @@ import type { HealthCheckinRecord, HealthPlan } from '#web/features/health/healt
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { withChoice } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { checkinItemLabel, dayOfPlan, tickedIn, todaysCount } from './checkinForm.ts';
 import { AssessmentLink, noPlanText } from './PlanPanels.tsx';
@@ -81,7 +81,7 @@ export function CheckinForm({ plan, records, readAgain }: CheckinFormProps) {
           track={`${track}.input.2`}
           onChange={(steps) => edit({ steps })}
         />
-        <DeskText
+        <TextArea
           label="本次备注（可选）"
           rows={3}
           longest={500}

@@ -6,7 +6,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { checkinItemLabel } from './checkinForm.ts';
@@ -53,7 +53,7 @@ export function PlanPanel({ plan }: { readonly plan: HealthPlan }) {
         </>
       ) : (
         <>
-          <PageState title="暂无今日计划" detail="请先完成健康自评，再刷新本页。" action={<AssessmentLink />} />
+          <PageMessage title="暂无今日计划" detail="请先完成健康自评，再刷新本页。" action={<AssessmentLink />} />
           {record}
         </>
       )}

@@ -6,7 +6,7 @@ import type { HealthReport } from '#web/features/health/healthRecords.ts';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { PageState } from '#web/shared/ui/PageState.tsx';
+import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { HealthLoopPage } from './HealthLoopPage.tsx';
 import { ScorePlot } from './ScorePlot.tsx';
@@ -25,7 +25,7 @@ export function ReportList({ missing = [] }: ReportListProps) {
     <HealthLoopPage step="report" reads={[...missing, read]}>
       <Panel title="历史单次报告" text={reports ? `共 ${reports.length} 条当前页真实报告；点击查看与该次打卡对应的详情。` : ''}>
         {!reports && loading && <LoadingSkeleton variant="rows" text="正在读取单次报告…" />}
-        {reports?.length === 0 && <PageState title="暂无单次报告" detail="完成一次健康打卡后会自动生成。" />}
+        {reports?.length === 0 && <PageMessage title="暂无单次报告" detail="完成一次健康打卡后会自动生成。" />}
         {reports && <ScorePlot reports={reports} />}
         <ul className="tv-rows">
           {reports?.map((report) => (

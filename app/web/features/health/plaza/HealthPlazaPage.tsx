@@ -6,8 +6,8 @@ import { type HealthWrite, useHealthSlot } from '#web/features/health/healthSupp
 import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import { useHealthRead } from '#web/features/health/useHealthRead.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
 import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';

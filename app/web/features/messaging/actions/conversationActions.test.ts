@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { createChats } from '#web/features/messaging/chat/chat.ts';
+import { createChats } from '#web/features/messaging/chat/chatController.ts';
 import { toMessageSyncPage } from '#web/features/messaging/chatMessages.ts';
 import { toPushPreference } from '#web/features/messaging/imRecords.ts';
-import { createInbox } from '#web/features/messaging/list/inbox.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
+import { createInboxController } from '#web/features/messaging/list/inboxController.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import { json, serve } from '#web/testService.ts';
 import { type DetailPanelActions, detailActions, type MessageBubbleActions, messageActions } from './conversationActions.ts';
@@ -14,7 +14,7 @@ const members = [{ userId: 7, role: 'owner' }, { userId: 20 }];
 
 /** Opens the conversation, does this, and gives whether its user is told that it is done. */
 async function isDoneAfter(act: (actions: DetailPanelActions & MessageBubbleActions) => void): Promise<boolean> {
-  const inbox = createInbox('5');
+  const inbox = createInboxController('5');
   await inbox.refresh();
   const chat = createChats(inbox)('5');
   onTestFinished(chat?.open() ?? (() => undefined));

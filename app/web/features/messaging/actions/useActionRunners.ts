@@ -1,14 +1,14 @@
 import { useCallback, useState } from 'react';
-import type { Chat } from '#web/features/messaging/chat/chat.ts';
+import type { Chat } from '#web/features/messaging/chat/chatController.ts';
 import type { ChatMessage } from '#web/features/messaging/chatMessages.ts';
 import { type ConversationMember, type ConversationSummary, toConversationDetail } from '#web/features/messaging/conversations.ts';
 import { imApi } from '#web/features/messaging/imApi.ts';
-import type { Inbox } from '#web/features/messaging/list/inbox.ts';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import type { Inbox } from '#web/features/messaging/list/inboxController.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { unlessDone } from '#web/shared/commands/confirmWrite.ts';
 import { runOperation } from '#web/shared/commands/runOperation.ts';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { translate } from '#web/shared/i18n/displayLanguage.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
 
 /** Run an action, say that it succeeded, and read again what it changed. */
 export interface ActionRunners {
@@ -29,7 +29,7 @@ interface RunnerContext {
 
 /** The runners stay the same functions while the conversation is open. */
 export function useActionRunners({ inbox, chat, notify }: RunnerContext) {
-  const isShown = useIsShown();
+  const isShown = useIsMounted();
   const [busyKey, setBusyKey] = useState('');
   const [pendingMessageIds, setPendingMessageIds] = useState<ReadonlySet<string>>(new Set());
 

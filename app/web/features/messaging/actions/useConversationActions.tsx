@@ -1,10 +1,10 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from 'react';
-import type { Chat } from '#web/features/messaging/chat/chat.ts';
-import type { Composer } from '#web/features/messaging/composer/composer.ts';
+import type { Chat } from '#web/features/messaging/chat/chatController.ts';
+import type { Composer } from '#web/features/messaging/composer/composerController.ts';
 import type { ConversationSummary } from '#web/features/messaging/conversations.ts';
 import { imApi } from '#web/features/messaging/imApi.ts';
 import type { SavedMessage } from '#web/features/messaging/imRecords.ts';
-import type { Inbox } from '#web/features/messaging/list/inbox.ts';
+import type { Inbox } from '#web/features/messaging/list/inboxController.ts';
 import type { MessageSeq } from '#web/features/messaging/messageSeq.ts';
 import { type ConversationDialog, ConversationDialogs, type OpenedDialog, SavedMessages } from './ConversationDialogs.tsx';
 import type { DetailPanelActions, MessageBubbleActions } from './conversationActions.ts';

@@ -4,7 +4,7 @@ import type { MessageSearchHit } from '#web/features/messaging/imRecords.ts';
 import { createLatestRequestRunner } from '#web/shared/async/latestRequest.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
-import type { Chat } from './chat.ts';
+import type { Chat } from './chatController.ts';
 
 export interface ChatSearch {
   readonly keyword: string;

@@ -11,7 +11,7 @@ import { AgentNotices, AgentTarget } from './AgentBars.tsx';
 import { AttachmentBar, OutgoingBar, ReplyBar, replyQuoteId, UploadBar } from './ComposerBars.tsx';
 import { ComposerPane } from './ComposerPane.tsx';
 import { ComposerToolbar } from './ComposerToolbar.tsx';
-import type { Composer as ComposerController } from './composer.ts';
+import type { Composer as ComposerController } from './composerController.ts';
 import { saysSomething } from './draft.ts';
 import { MentionList } from './MentionList.tsx';
 import { addressFault, fitsTyped, typedMention, withMention } from './mentions.ts';

@@ -5,7 +5,7 @@ import { attachmentSizeLabel, isScanBlocked } from '#web/shared/files/attachment
 import type { UploadReceipt } from '#web/shared/files/attachmentUpload.ts';
 import { ImageAttachmentPreview } from '#web/shared/files/ImageAttachmentPreview.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { type Composer, type ComposerState, localFileOf } from './composer.ts';
+import { type Composer, type ComposerState, localFileOf } from './composerController.ts';
 import './ComposerBars.css';
 
 interface ComposerBarsProps {

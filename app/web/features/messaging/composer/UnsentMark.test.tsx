@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { composerOf } from './composer.ts';
+import { composerOf } from './composerController.ts';
 import { UnsentMark } from './UnsentMark.tsx';
 
 test('what failed without a network goes out once it is back, also from another page, and what is being written stays', async () => {

@@ -1,6 +1,6 @@
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { composerOf } from './composer.ts';
+import { composerOf } from './composerController.ts';
 
 /** Tells in the list of conversations that a message, a file or an instruction did not go out: its writer may have gone on to another one. */
 export function UnsentMark({ conversationId }: { readonly conversationId: string }) {

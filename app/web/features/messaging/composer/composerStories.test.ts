@@ -3,7 +3,7 @@ import fc from 'fast-check';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { createComposer } from './composer.ts';
+import { createComposerController } from './composerController.ts';
 
 /** A window of the browser. */
 interface Window {
@@ -49,7 +49,7 @@ async function tellStory(events: readonly Event[], fates: string[], storage: Ret
   const locks = provideLocks();
   const open = () => {
     const window: Window = { isClosed: false, heard: storage.stored };
-    return { window, composer: here.run(window, () => createComposer('7', '10086')) };
+    return { window, composer: here.run(window, () => createComposerController('7', '10086')) };
   };
   const windows = [open(), open()];
   let words = 0;
@@ -80,7 +80,7 @@ async function tellStory(events: readonly Event[], fates: string[], storage: Ret
     await hear();
   }
 
-  const acts: Record<string, (composer: ReturnType<typeof createComposer>) => unknown> = {
+  const acts: Record<string, (composer: ReturnType<typeof createComposerController>) => unknown> = {
     write: ({ edit, getState }) => edit({ text: `${getState().draft.text}<${++words}>` }),
     send: ({ send }) => send(),
     'send in both': ({ send }) => send(),

@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { composerOf } from './composer.ts';
+import { composerOf } from './composerController.ts';
 import { useAttaching } from './useAttaching.ts';
 
 const composer = composerOf('7');

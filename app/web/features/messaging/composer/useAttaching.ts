@@ -1,7 +1,7 @@
 import { type DragEvent, useState } from 'react';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import type { Composer } from './composer.ts';
+import type { Composer } from './composerController.ts';
 
 export type Attaching = ReturnType<typeof useAttaching>;
 
@@ -10,7 +10,7 @@ export function useAttaching(composer: Composer, canChat: boolean, notify: (text
   const translate = useTranslate();
   const [isDraggedOver, setDraggedOver] = useState(false);
 
-  const isShown = useIsShown();
+  const isShown = useIsMounted();
 
   async function attach(files: readonly File[]) {
     if (files.length === 0 || !canChat) return;

@@ -3,7 +3,7 @@ import type { AgentPreferences } from '#web/features/messaging/runs/agentPrefere
 import type { PrivateAgentRuns, PrivateRunFailure } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
-import type { Composer, InstructionFault } from './composer.ts';
+import type { Composer, InstructionFault } from './composerController.ts';
 import type { Draft } from './draft.ts';
 
 const imageTypes = ['image/png', 'image/jpeg', 'image/webp'];

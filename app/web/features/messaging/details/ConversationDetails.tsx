@@ -1,5 +1,5 @@
 import type { ConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
-import type { Chat } from '#web/features/messaging/chat/chat.ts';
+import type { Chat } from '#web/features/messaging/chat/chatController.ts';
 import type { MessageReport } from '#web/features/messaging/imRecords.ts';
 import type { LatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';

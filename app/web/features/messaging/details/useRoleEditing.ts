@@ -9,8 +9,8 @@ import { imApi } from '#web/features/messaging/imApi.ts';
 import { hasRole, type RoleChoice } from '#web/features/messaging/memberRoles.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { useWrites } from '#web/shared/commands/runOperation.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 
 /** Changes the roles of members, and shows what the service says of them afterwards. */
 export function useRoleEditing(pageDetail: ConversationDetail) {

@@ -1,7 +1,7 @@
 import { defaultRangeExtractor, type Range, type ScrollToOptions, useVirtualizer } from '@tanstack/react-virtual';
 import { type Ref, useCallback, useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { MessageBubbleActions } from '#web/features/messaging/actions/conversationActions.ts';
-import type { Chat, ChatState } from '#web/features/messaging/chat/chat.ts';
+import type { Chat, ChatState } from '#web/features/messaging/chat/chatController.ts';
 import { countNewMessages, firstUnread, isLoadedSince } from '#web/features/messaging/chat/unread.ts';
 import { useReadCheck } from '#web/features/messaging/chat/useReadCheck.ts';
 import { type ChatMessage, isSystemNotice } from '#web/features/messaging/chatMessages.ts';
@@ -10,7 +10,7 @@ import { backToUnreadVisible, isSeqAfter, type MessageSeq, maxSeqOf, newestSeq }
 import { PrivateAgentPanel } from '#web/features/messaging/runs/PrivateAgentPanel.tsx';
 import type { PrivateAgentRuns } from '#web/features/messaging/runs/usePrivateAgentRuns.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { leadFocus } from '#web/shared/ui/focusWhenIdle.ts';
+import { focusOutcome } from '#web/shared/ui/focusWhenIdle.ts';
 import { Arrivals } from './Arrivals.tsx';
 import { MessageBubble } from './MessageBubble.tsx';
 import { mergeRunTimeline, type TimelineEntry } from './runTimeline.ts';
@@ -166,7 +166,7 @@ export function MessageTimeline({ chat, state, runs, actions, pendingMessageIds,
     setWantedId('');
     const onArrival = () => {
       highlight(wantedId);
-      leadFocus(scroll.current?.querySelector<HTMLElement>(`[data-message-id="${wantedId}"]`));
+      focusOutcome(scroll.current?.querySelector<HTMLElement>(`[data-message-id="${wantedId}"]`));
     };
     jumpTo({ messageId: wantedId, align: 'center', behavior: 'smooth', onArrival });
   });

@@ -1,6 +1,6 @@
 import { Pin } from 'lucide-react';
 import type { ConversationActions } from '#web/features/messaging/actions/useConversationActions.tsx';
-import type { Chat } from '#web/features/messaging/chat/chat.ts';
+import type { Chat } from '#web/features/messaging/chat/chatController.ts';
 import type { ConversationDetail } from '#web/features/messaging/conversations.ts';
 import { imApi } from '#web/features/messaging/imApi.ts';
 import type { MessagePin } from '#web/features/messaging/imRecords.ts';

@@ -4,8 +4,8 @@ import { cloneElement } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { refusal, serveConnector } from '#web/shared/connector/testConnector.ts';
+import { onToast } from '#web/shared/feedback/toasts.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { onToast } from '#web/shared/telling/toasts.ts';
 import { PrivateAgentPanel } from './PrivateAgentPanel.tsx';
 import { type PrivateRun, toPrivateRuns } from './privateRuns.ts';
 
@@ -93,8 +93,8 @@ test('what was changed of a reply stays when its button is pressed again, when t
 
   unmount();
   vi.resetModules();
-  const { replyDeskOf } = await import('./replyDesk.ts');
-  expect(replyDeskOf({ ...run!, id: '93' }).getState().draft).toBe('已核对：改成橙色');
+  const { replyControllerOf } = await import('./replyController.ts');
+  expect(replyControllerOf({ ...run!, id: '93' }).getState().draft).toBe('已核对：改成橙色');
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ConversationTime } from '#web/shared/ui/ConversationTime.tsx';
 import { isUnderWay, type PrivateRun } from './privateRuns.ts';
-import { replyDeskOf } from './replyDesk.ts';
+import { replyControllerOf } from './replyController.ts';
 
 export interface ReplyActionsProps {
   readonly run: PrivateRun;
@@ -17,13 +17,13 @@ export interface ReplyActionsProps {
 /** What the user can do with an agent's reply, and with the agent while it works. */
 export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps) {
   const translate = useTranslate();
-  const desk = replyDeskOf(run);
-  const { draft, busy, error } = useController(desk);
+  const controller = replyControllerOf(run);
+  const { draft, busy, error } = useController(controller);
   const editor = useRef<HTMLTextAreaElement>(null);
   const mayForward = !busy && !run.liveRunId;
 
   function edit() {
-    flushSync(() => desk.write(draft ?? run.reply));
+    flushSync(() => controller.write(draft ?? run.reply));
     editor.current?.focus();
   }
 
@@ -38,7 +38,7 @@ export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps)
               type="button"
               disabled={!mayForward}
               data-track="features/messaging/ReplyActions.forward"
-              onClick={() => desk.forward(run, run.reply, onForwarded)}
+              onClick={() => controller.forward(run, run.reply, onForwarded)}
             >
               {translate('转发')}
             </button>
@@ -52,7 +52,7 @@ export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps)
             type="button"
             disabled={busy}
             data-track="features/messaging/ReplyActions.cancel"
-            onClick={() => desk.cancel(run, onChanged)}
+            onClick={() => controller.cancel(run, onChanged)}
           >
             {translate('取消调用')}
           </button>
@@ -71,8 +71,8 @@ export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps)
           ref={editor}
           draft={draft}
           busy={busy}
-          onChange={desk.write}
-          onForward={() => desk.forward(run, draft, onForwarded)}
+          onChange={controller.write}
+          onForward={() => controller.forward(run, draft, onForwarded)}
         />
       )}
     </>

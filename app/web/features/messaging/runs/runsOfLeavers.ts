@@ -1,4 +1,4 @@
-import { sayLast } from '#web/shared/account/heldSignIn.ts';
+import { sendBeforeSignOut } from '#web/shared/account/keepSignIn.ts';
 import { onSignOut } from '#web/shared/session/accountWatch.ts';
 import { takeOutRuns } from './runJournal.ts';
 import { recordRun } from './runRecording.ts';
@@ -11,5 +11,5 @@ import { recordRun } from './runRecording.ts';
  */
 export const recordRunsOfLeavers = (): (() => void) =>
   onSignOut((userId, accessToken) => {
-    for (const run of takeOutRuns(userId)) void sayLast(() => recordRun(userId, run, { accessToken }));
+    for (const run of takeOutRuns(userId)) void sendBeforeSignOut(() => recordRun(userId, run, { accessToken }));
   });

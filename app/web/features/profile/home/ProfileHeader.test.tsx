@@ -4,8 +4,8 @@ import { MemoryRouter } from 'react-router';
 import { expect, test, vi } from 'vitest';
 import { keptText } from '#web/shared/commands/useKeptText.ts';
 import { serveConnector, serveEvents } from '#web/shared/connector/testConnector.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { ProfileHeader } from './ProfileHeader.tsx';
 
 const running = { agentId: '9', status: 'running', activeRunId: '3' };

@@ -2,7 +2,7 @@ import { Gift } from 'lucide-react';
 import { useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { copyText } from '#web/shared/ui/copyText.ts';
 import { Figures } from '#web/shared/ui/Figures.tsx';
@@ -20,7 +20,7 @@ const track = 'pages/InvitePage';
 export default function InvitePage() {
   const translate = useTranslate();
   const { data, loading, error, reload } = useLatestRead(readInviteStats, [], { fallback: '邀请信息读取失败', keepOld: true });
-  useKeptFresh(reload, () => !loading, toldByNotices);
+  useAutoRefresh(reload, () => !loading, toldByNotices);
   return (
     <div className="tv-stack">
       <PageSubject

@@ -3,9 +3,9 @@ import { pickText } from '#web/shared/api/answerReaders.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { moneyText, textOr } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
-import { Fold } from '#web/shared/ui/Fold.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
@@ -62,7 +62,7 @@ function AccountStanding({ userId, ...readers }: AccountReaders & { readonly use
           </Panel>
         </aside>
       </div>
-      <Fold title="凭证信息">
+      <Disclosure title="凭证信息">
         <p className="tv-hint">
           {withCode(
             translate(
@@ -70,7 +70,7 @@ function AccountStanding({ userId, ...readers }: AccountReaders & { readonly use
             ),
           )}
         </p>
-      </Fold>
+      </Disclosure>
     </>
   );
 }

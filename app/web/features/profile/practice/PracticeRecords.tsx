@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { useRecordController } from '#web/shared/commands/recordController.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
@@ -14,7 +14,7 @@ import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
-import { certifying, createPracticeDesk, pageSize } from './practiceDesk.ts';
+import { certifying, createPracticeController, pageSize } from './practiceController.ts';
 import type { PracticePage, PracticeRecord } from './practiceRecords.ts';
 
 const track = 'pages/MePage';
@@ -22,9 +22,9 @@ const track = 'pages/MePage';
 /** The work that was accepted of the user. */
 export function PracticeRecords() {
   const translate = useTranslate();
-  const desk = useRecordDesk(createPracticeDesk);
-  const { data, isReading, readError, busy, outcome } = useController(desk);
-  useKeptFresh(desk.refresh, () => busy === '', toldByNotices);
+  const controller = useRecordController(createPracticeController);
+  const { data, isReading, readError, busy, outcome } = useController(controller);
+  useAutoRefresh(controller.refresh, () => busy === '', toldByNotices);
   const pageCount = Math.max(1, Math.ceil((data?.total ?? 0) / pageSize));
   return (
     <div className="tv-panels">
@@ -38,7 +38,7 @@ export function PracticeRecords() {
         }
       >
         <Notice tone="error" text={translate(readError)}>
-          <RefreshButton isReading={isReading} track={`${track}.load.2`} onPress={desk.refresh} />
+          <RefreshButton isReading={isReading} track={`${track}.load.2`} onPress={controller.refresh} />
         </Notice>
         {!data && isReading && <LoadingSkeleton variant="rows" text="正在读取实践履历" />}
         {data && <PracticeSummary page={data} />}
@@ -51,7 +51,7 @@ export function PracticeRecords() {
         {data && data.list.length > 0 && (
           <ul className="tv-rows">
             {data.list.map((record) => (
-              <PracticeRow key={record.id} record={record} busy={busy} onCertify={() => desk.certify(record)}>
+              <PracticeRow key={record.id} record={record} busy={busy} onCertify={() => controller.certify(record)}>
                 <ButtonOutcome outcome={outcome} of={[certifying(record)]} />
               </PracticeRow>
             ))}
@@ -65,7 +65,7 @@ export function PracticeRecords() {
             pageCount={pageCount}
             busy={busy !== ''}
             text={`第 ${data.pageNo} / ${pageCount} 页 · 共 ${data.total} 条`}
-            onOpen={desk.openPage}
+            onOpen={controller.openPage}
           />
         )}
       </Panel>

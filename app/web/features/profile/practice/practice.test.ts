@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
-import { createPracticeDesk } from './practiceDesk.ts';
+import { createPracticeController } from './practiceController.ts';
 import { figureText, toPracticePage, toReputation } from './practiceRecords.ts';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
@@ -36,13 +36,13 @@ test('a certificate is made on the page that is shown, and its link is told when
     return query.get('pageNo') === '2' ? json({ code: 500, msg: '系统异常' }) : json({ code: 0, data: { list: [{ id: 1 }], total: 6 } });
   });
   vi.stubGlobal('navigator', {});
-  const desk = createPracticeDesk();
-  await desk.refresh();
-  await desk.openPage(2);
-  const [record] = desk.getState().data?.list ?? [];
+  const controller = createPracticeController();
+  await controller.refresh();
+  await controller.openPage(2);
+  const [record] = controller.getState().data?.list ?? [];
   if (!record) throw new Error('no record');
-  await desk.certify(record);
-  expect(desk.getState().outcome?.text).toBe('实践证明已生成，核验链接：https://verify.test/1');
+  await controller.certify(record);
+  expect(controller.getState().outcome?.text).toBe('实践证明已生成，核验链接：https://verify.test/1');
   expect(pages).toEqual(['1', '2', '1']);
 });
 
@@ -53,9 +53,9 @@ test('a certificate that was made is found, though the answer was lost', async (
     record.verifyUrl = 'https://verify.test/7';
     return Promise.reject(new TypeError('Failed to fetch'));
   });
-  const desk = createPracticeDesk();
-  const read = await desk.refresh();
+  const controller = createPracticeController();
+  const read = await controller.refresh();
   if (!read?.list[0]) throw new Error('no record');
-  await desk.certify(read.list[0]);
-  expect(desk.getState().outcome).toMatchObject({ text: '实践证明已生成，核验链接：https://verify.test/7', isError: false });
+  await controller.certify(read.list[0]);
+  expect(controller.getState().outcome).toMatchObject({ text: '实践证明已生成，核验链接：https://verify.test/7', isError: false });
 });

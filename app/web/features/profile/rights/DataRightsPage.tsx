@@ -2,10 +2,10 @@ import { Hourglass } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { useRecordController } from '#web/shared/commands/recordController.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
@@ -17,7 +17,7 @@ import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { accountRightsApi, type DataExport, type DataRightsRequest } from './accountRightsApi.ts';
 import { exportReadiness, isWithdrawableRequest } from './dataExports.ts';
-import { createDataRightsDesk, type ExportType, isCopy, isWithdrawal, opening, withdrawing } from './dataRightsDesk.ts';
+import { createDataRightsController, type ExportType, isCopy, isWithdrawal, opening, withdrawing } from './dataRightsController.ts';
 import { ExportResult } from './ExportResult.tsx';
 import { requestStates, requestTypes } from './requestLabels.ts';
 
@@ -26,11 +26,11 @@ const track = 'pages/DataRightsPage';
 /** Where users see what the platform knows about them, take a copy, and stop what they have set going. */
 export default function DataRightsPage() {
   const translate = useTranslate();
-  const desk = useRecordDesk(createDataRightsDesk);
-  const { data: requests, isReading, readError, busy, outcome } = useController(desk);
-  useKeptFresh(desk.refresh, () => busy === '', toldByNotices);
+  const controller = useRecordController(createDataRightsController);
+  const { data: requests, isReading, readError, busy, outcome } = useController(controller);
+  useAutoRefresh(controller.refresh, () => busy === '', toldByNotices);
   const [opened, setOpened] = useState<{ readonly isCopy: boolean; readonly result: DataExport }>();
-  const open = (request: DataRightsRequest) => void desk.open(request, (result) => setOpened({ isCopy: isCopy(request), result }));
+  const open = (request: DataRightsRequest) => void controller.open(request, (result) => setOpened({ isCopy: isCopy(request), result }));
   const askButton = (type: ExportType, text: string, look: string, code: string) => (
     <CommandButton
       look={look}
@@ -39,12 +39,12 @@ export default function DataRightsPage() {
       isBusy={busy === type}
       disabled={busy !== ''}
       track={`${track}.${code}`}
-      onPress={() => desk.ask(type)}
+      onPress={() => controller.ask(type)}
     />
   );
   const readAgain = () => {
-    desk.clearOutcome();
-    void desk.refresh();
+    controller.clearOutcome();
+    void controller.refresh();
   };
   return (
     <div className="tv-stack">
@@ -55,7 +55,7 @@ export default function DataRightsPage() {
       <Notice tone="error" text={translate(readError)} />
       {/* The button may be gone with what was withdrawn. */}
       <OutcomeNotice outcome={outcome && isWithdrawal(outcome.of) ? outcome : undefined} />
-      {(requests || readError) && <ClosureProgress requests={requests} busy={busy} onWithdraw={desk.withdraw} />}
+      {(requests || readError) && <ClosureProgress requests={requests} busy={busy} onWithdraw={controller.withdraw} />}
       <div className="tv-panels">
         <Panel title="提交申请" text="更正资料与注销账号请在小程序「数据权利」页办理">
           <div className="tv-buttons">
@@ -75,7 +75,7 @@ export default function DataRightsPage() {
           {requests && requests.length > 0 && (
             <ul className="tv-rows">
               {requests.map((request) => (
-                <RequestRow key={request.id} request={request} busy={busy} onWithdraw={desk.withdraw} onOpen={open}>
+                <RequestRow key={request.id} request={request} busy={busy} onWithdraw={controller.withdraw} onOpen={open}>
                   <ButtonOutcome outcome={outcome} of={[opening(request)]} />
                 </RequestRow>
               ))}

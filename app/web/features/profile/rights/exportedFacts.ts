@@ -1,4 +1,4 @@
-import { genders } from '#web/features/profile/edit/profileDesk.ts';
+import { genders } from '#web/features/profile/edit/profileController.ts';
 import { identityStatusTexts } from '#web/features/profile/identity/identityStatus.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { jsonText, textOr } from '#web/shared/format/text.ts';

@@ -3,9 +3,9 @@ import { useRef, useState } from 'react';
 import { Link } from 'react-router';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { useRecordController } from '#web/shared/commands/recordController.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { toldByNotices, useKeptFresh } from '#web/shared/realtime/useKeptFresh.ts';
+import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CatalogTabs } from '#web/shared/ui/CatalogTabs.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
@@ -17,7 +17,7 @@ import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { StepPager } from '#web/shared/ui/StepPager.tsx';
 import { WholeDates } from '#web/shared/ui/WholeDates.tsx';
 import type { TodoAction, TodoItem, TodoScope } from './todoApi.ts';
-import { createTodoDesk, todosPerPage } from './todoDesk.ts';
+import { createTodoController, todosPerPage } from './todoController.ts';
 
 const track = 'pages/ProfileSubpages';
 const scopes: Readonly<Record<TodoScope, string>> = { pending: '待处理', handled: '已处理' };
@@ -25,21 +25,21 @@ const scopes: Readonly<Record<TodoScope, string>> = { pending: '待处理', hand
 /** What the user has to do out of what was said to them. */
 export function TodoList() {
   const translate = useTranslate();
-  const desk = useRecordDesk(createTodoDesk);
-  const { data: read, isReading, readError, busy, outcome } = useController(desk);
+  const controller = useRecordController(createTodoController);
+  const { data: read, isReading, readError, busy, outcome } = useController(controller);
   const [scope, setScope] = useState<TodoScope>('pending');
   const [withdrawn, setWithdrawn] = useState<BusinessId>();
   const isActing = busy !== '';
-  useKeptFresh(desk.refresh, () => !isActing, toldByNotices);
+  useAutoRefresh(controller.refresh, () => !isActing, toldByNotices);
   const data = read?.scope === scope ? read : undefined;
 
   const openScope = (label: string) => {
     const chosen = label === scopes.handled ? 'handled' : 'pending';
     setScope(chosen);
-    void desk.open({ scope: chosen, pageNo: 1 });
+    void controller.open({ scope: chosen, pageNo: 1 });
   };
-  const act = (id: BusinessId, action: TodoAction) => (action === 'cancel' ? setWithdrawn(id) : void desk.act(id, action));
-  const refresh = () => desk.open({ scope, pageNo: data?.pageNo ?? 1 });
+  const act = (id: BusinessId, action: TodoAction) => (action === 'cancel' ? setWithdrawn(id) : void controller.act(id, action));
+  const refresh = () => controller.open({ scope, pageNo: data?.pageNo ?? 1 });
   return (
     <>
       <div className="tv-pagehead">
@@ -83,7 +83,7 @@ export function TodoList() {
           pageCount={Math.ceil(data.total / todosPerPage)}
           busy={isActing}
           text={`第${data.pageNo}页 / 共${data.total}条`}
-          onOpen={(next) => void desk.open({ scope, pageNo: next })}
+          onOpen={(next) => void controller.open({ scope, pageNo: next })}
         />
       )}
       {withdrawn && (
@@ -91,7 +91,7 @@ export function TodoList() {
           onCancel={() => setWithdrawn(undefined)}
           onConfirm={() => {
             setWithdrawn(undefined);
-            void desk.act(withdrawn, 'cancel');
+            void controller.act(withdrawn, 'cancel');
           }}
         />
       )}

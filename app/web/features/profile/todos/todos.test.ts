@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
 import { toTodoItem } from './todoApi.ts';
-import { createTodoDesk } from './todoDesk.ts';
+import { createTodoController } from './todoController.ts';
 
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
@@ -20,7 +20,7 @@ test.each([
   expect(toTodoItem(row)).toMatchObject({ ...item, chatLink });
 });
 
-/** The desk on a service with this many things to do, which may lose what it answers to an action. */
+/** The controller on a service with this many things to do, which may lose what it answers to an action. */
 async function open(count: number, answer = () => json({ code: 0 })) {
   let ids = Array.from({ length: count }, (_, at) => at + 1);
   const calls = serve(({ method, path, query }) => {
@@ -32,27 +32,27 @@ async function open(count: number, answer = () => json({ code: 0 })) {
     const list = ids.slice((pageNo - 1) * pageSize, pageNo * pageSize).map((id) => ({ id, status: 0 }));
     return json({ code: 0, data: { list, total: ids.length } });
   });
-  const desk = createTodoDesk();
-  await desk.refresh();
-  return { desk, calls };
+  const controller = createTodoController();
+  await controller.refresh();
+  return { controller, calls };
 }
 
 test('doing the only thing on the last page leads to the page before it', async () => {
-  const { desk } = await open(41);
-  await desk.open({ scope: 'pending', pageNo: 3 });
-  await desk.act('41', 'done');
-  expect(desk.getState()).toMatchObject({ outcome: { text: '已完成', isError: false }, data: { pageNo: 2, total: 40 } });
-  expect(desk.getState().data?.list).toHaveLength(20);
+  const { controller } = await open(41);
+  await controller.open({ scope: 'pending', pageNo: 3 });
+  await controller.act('41', 'done');
+  expect(controller.getState()).toMatchObject({ outcome: { text: '已完成', isError: false }, data: { pageNo: 2, total: 40 } });
+  expect(controller.getState().data?.list).toHaveLength(20);
 });
 
 test('an action whose answer was lost is no success, and the list shows what it did', async () => {
-  const { desk } = await open(2, () => {
+  const { controller } = await open(2, () => {
     throw new TypeError('lost');
   });
-  await desk.act('1', 'cancel');
-  expect(desk.getState()).toMatchObject({
+  await controller.act('1', 'cancel');
+  expect(controller.getState()).toMatchObject({
     outcome: { text: '网络连接失败，请检查网络后重试；是否已生效，请以刷新后的列表为准。', isError: true },
     busy: '',
   });
-  expect(desk.getState().data?.list.map(({ id }) => id)).toEqual(['2']);
+  expect(controller.getState().data?.list.map(({ id }) => id)).toEqual(['2']);
 });

@@ -3,21 +3,21 @@ import { serviceCaseKindLabels } from '#web/features/service-orders/serviceOrder
 import type { ServiceCase } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
-import { Fold } from '#web/shared/ui/Fold.tsx';
-import { longestReason, type OrderCases } from './orderCases.ts';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
+import { longestReason, type OrderCasesController } from './orderCasesController.ts';
 
 const track = 'features/catalog/ServiceOrderCasesPanel';
 
 interface CaseFormProps {
-  readonly desk: OrderCases;
+  readonly controller: OrderCasesController;
   /** The case that the user is about to take back. */
   readonly withdrawn: ServiceCase | undefined;
   readonly mayOpen: boolean;
   readonly onEndWithdrawal: () => void;
 }
 
-export function CaseForm({ desk, withdrawn, mayOpen, onEndWithdrawal }: CaseFormProps) {
+export function CaseForm({ controller, withdrawn, mayOpen, onEndWithdrawal }: CaseFormProps) {
   if (withdrawn) {
     return (
       <>
@@ -25,32 +25,32 @@ export function CaseForm({ desk, withdrawn, mayOpen, onEndWithdrawal }: CaseForm
           <h3>{`撤回${serviceCaseKindLabels[withdrawn.type]}`}</h3>
           <CommandButton look="is-link is-small" text="返回新申请" track={`${track}.endWithdrawal`} onPress={onEndWithdrawal} />
         </header>
-        <ReasonForm desk={desk} name="withdraw" field="withdrawal" label="撤回原因" action="确认撤回申请" />
+        <ReasonForm controller={controller} name="withdraw" field="withdrawal" label="撤回原因" action="确认撤回申请" />
       </>
     );
   }
   if (!mayOpen) return <p className="tv-hint">当前账号或订单状态不满足此操作条件。</p>;
   return (
-    <Fold title="发起争议" note="争议申请（平台裁决）">
-      <ReasonForm desk={desk} name="open" field="reason" label="申请原因" action="提交申请" />
-    </Fold>
+    <Disclosure title="发起争议" note="争议申请（平台裁决）">
+      <ReasonForm controller={controller} name="open" field="reason" label="申请原因" action="提交申请" />
+    </Disclosure>
   );
 }
 
 interface ReasonFormProps {
-  readonly desk: OrderCases;
+  readonly controller: OrderCasesController;
   readonly name: 'open' | 'withdraw';
   readonly field: 'reason' | 'withdrawal';
   readonly label: string;
   readonly action: string;
 }
 
-function ReasonForm({ desk, name, field, label, action }: ReasonFormProps) {
-  const state = useController(desk);
+function ReasonForm({ controller, name, field, label, action }: ReasonFormProps) {
+  const state = useController(controller);
   const { draft, busy } = state;
   return (
     <div className="tv-stack">
-      <DeskText
+      <TextArea
         label={label}
         rows={3}
         longest={longestReason}
@@ -58,10 +58,10 @@ function ReasonForm({ desk, name, field, label, action }: ReasonFormProps) {
         disabled={busy !== undefined}
         value={draft[field]}
         track={`${track}.${field}`}
-        onChange={(reason) => desk.edit({ [field]: reason })}
+        onChange={(reason) => controller.edit({ [field]: reason })}
       />
-      <MovedNotice state={state} track={track} onAdopt={() => desk.adopt()} />
-      <PanelFoot desk={desk} name={name} text={action} track={track} />
+      <MovedNotice state={state} track={track} onAdopt={() => controller.adopt()} />
+      <PanelFoot controller={controller} name={name} text={action} track={track} />
     </div>
   );
 }

@@ -9,24 +9,24 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ServiceCaseEvidencePanel } from './CaseEvidence.tsx';
 import { CaseForm } from './CaseForm.tsx';
-import type { OrderCases, SeenCases } from './orderCases.ts';
+import type { OrderCasesController, SeenCases } from './orderCasesController.ts';
 
 const track = 'features/catalog/ServiceOrderCasesPanel';
 
 interface CasesPanelProps {
   readonly orderId: BusinessId;
-  readonly desk: OrderCases;
+  readonly controller: OrderCasesController;
 }
 
 /** What one side has asked the platform to decide, with the way to ask and to take it back. */
-export const ServiceOrderCasesPanel = ({ orderId, desk }: CasesPanelProps) => (
+export const ServiceOrderCasesPanel = ({ orderId, controller }: CasesPanelProps) => (
   <OrderPanel
     name="退款与争议申请"
     note="对交付不满意、修订后仍谈不拢，可以发起争议：双方在举证期内补充证据，平台独立仲裁员裁决（全额退款、支持卖家或部分退款），裁决后自动执行。卖家逾期未交付请用上方的逾期退款。"
-    desk={desk}
+    controller={controller}
     readingText="正在读取申请记录…"
   >
-    {(data) => <Cases orderId={orderId} desk={desk} data={data} />}
+    {(data) => <Cases orderId={orderId} controller={controller} data={data} />}
   </OrderPanel>
 );
 
@@ -34,8 +34,8 @@ interface CasesProps extends CasesPanelProps {
   readonly data: SeenCases;
 }
 
-function Cases({ orderId, desk, data }: CasesProps) {
-  const state = useController(desk);
+function Cases({ orderId, controller, data }: CasesProps) {
+  const state = useController(controller);
   const [withdrawnId, setWithdrawnId] = useState('');
   const [shownId, setShownId] = useState('');
   const { cases, isBuyer, mayOpen, withdrawable } = data;
@@ -64,7 +64,7 @@ function Cases({ orderId, desk, data }: CasesProps) {
       {shown && <ServiceCaseEvidencePanel key={shown.id} orderId={orderId} ofCase={shown} onClose={() => setShownId('')} />}
       <PanelOutcome state={state} />
       {(withdrawn || cases.list.every(({ status }) => status !== 'open')) && (
-        <CaseForm desk={desk} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
+        <CaseForm controller={controller} withdrawn={withdrawn} mayOpen={mayOpen} onEndWithdrawal={() => setWithdrawnId('')} />
       )}
       <CaseEvents events={cases.events} nameOf={data.nameOf} />
     </>

@@ -4,19 +4,19 @@ import type { ServiceOrderDispute } from '#web/features/service-orders/serviceOr
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
-import { longestReason } from './orderCases.ts';
-import { isEvidenceAddress, type OrderDispute } from './orderDispute.ts';
+import { longestReason } from './orderCasesController.ts';
+import { isEvidenceAddress, type OrderDisputeController } from './orderDisputeController.ts';
 
 const track = 'features/catalog/ServiceOrderDisputePanel';
 
 /** How far a dispute is, what both sides have brought, and the way to bring more. */
-export function ServiceOrderDisputePanel({ desk }: { readonly desk: OrderDispute }) {
-  const state = useController(desk);
+export function ServiceOrderDisputePanel({ controller }: { readonly controller: OrderDisputeController }) {
+  const state = useController(controller);
   const { data, readError } = state;
   if (!data?.exists) return <Notice tone="error" text={readError} />;
   const { decision, refundMessage, reason, isMine, stateText } = data;
@@ -34,7 +34,7 @@ export function ServiceOrderDisputePanel({ desk }: { readonly desk: OrderDispute
       {refundMessage && <p>{`退款进度：${refundMessage}`}</p>}
       <h3>双方证据</h3>
       <EvidenceList evidence={data.evidence} />
-      {data.canSubmitEvidence && <EvidenceForm desk={desk} />}
+      {data.canSubmitEvidence && <EvidenceForm controller={controller} />}
       <PanelOutcome state={state} />
       {data.canWithdraw && <p className="tv-hint">证据封存前，你可以在下方「退款与争议申请」里撤回这次争议。</p>}
     </Panel>
@@ -70,8 +70,8 @@ const EvidenceList = ({ evidence }: { readonly evidence: Evidence }) =>
     </ol>
   );
 
-function EvidenceForm({ desk }: { readonly desk: OrderDispute }) {
-  const { draft, busy } = useController(desk);
+function EvidenceForm({ controller }: { readonly controller: OrderDisputeController }) {
+  const { draft, busy } = useController(controller);
   const isBusy = busy !== undefined;
   return (
     <fieldset className="tv-stack" aria-label="补充证据" disabled={isBusy}>
@@ -82,7 +82,7 @@ function EvidenceForm({ desk }: { readonly desk: OrderDispute }) {
           options={serviceEvidenceTypes}
           value={draft.evidenceType}
           track={`${track}.type`}
-          onChange={(evidenceType) => desk.edit({ evidenceType })}
+          onChange={(evidenceType) => controller.edit({ evidenceType })}
         />
         <TextField
           title="附件地址（选填）"
@@ -92,10 +92,10 @@ function EvidenceForm({ desk }: { readonly desk: OrderDispute }) {
           autoComplete="off"
           value={draft.fileUrl}
           track={`${track}.fileUrl`}
-          onChange={(fileUrl) => desk.edit({ fileUrl })}
+          onChange={(fileUrl) => controller.edit({ fileUrl })}
         />
       </div>
-      <DeskText
+      <TextArea
         label="说明"
         name="证据说明"
         required
@@ -104,7 +104,7 @@ function EvidenceForm({ desk }: { readonly desk: OrderDispute }) {
         placeholder="对照报价里的验收要求，逐条说明哪里符合、哪里不符合"
         value={draft.statement}
         track={`${track}.statement`}
-        onChange={(statement) => desk.edit({ statement })}
+        onChange={(statement) => controller.edit({ statement })}
       />
       <div className="tv-buttons is-end">
         <CommandButton
@@ -112,7 +112,7 @@ function EvidenceForm({ desk }: { readonly desk: OrderDispute }) {
           isBusy={isBusy}
           look="is-primary"
           track={`${track}.submit`}
-          onPress={() => desk.perform('addEvidence')}
+          onPress={() => controller.perform('addEvidence')}
         />
       </div>
     </fieldset>

@@ -4,18 +4,18 @@ import { epochSecondsText, serviceRefundKindLabel } from '#web/features/service-
 import type { ServiceOrderRefund } from '#web/features/service-orders/serviceOrderSideRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { keptText } from '#web/shared/commands/useKeptText.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { moneyText } from '#web/shared/format/text.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
-import type { OrderRefund, SeenRefund } from './orderRefund.ts';
+import type { OrderRefundController, SeenRefund } from './orderRefundController.ts';
 
 const track = 'features/catalog/ServiceOrderRefundPanel';
 
 /** Money on its way back, and the two ways to send it there at once. Without either there is nothing to show. */
-export function ServiceOrderRefundPanel({ desk }: { readonly desk: OrderRefund }) {
-  const state = useController(desk);
+export function ServiceOrderRefundPanel({ controller }: { readonly controller: OrderRefundController }) {
+  const state = useController(controller);
   const { data, error, readError } = state;
   const deadline = data ? deadlineTextOf(data) : '';
   const { refund, canOverdueRefund, canSellerUnable } = data?.refund ?? {};
@@ -23,7 +23,7 @@ export function ServiceOrderRefundPanel({ desk }: { readonly desk: OrderRefund }
   return (
     <>
       {/* It stands in the head of the page, with all there is to say of it. */}
-      {canOverdueRefund && <RefundExit desk={desk} name="overdue" onPress={() => desk.perform('overdue')} />}
+      {canOverdueRefund && <RefundExit controller={controller} name="overdue" onPress={() => controller.perform('overdue')} />}
       {isShown && (
         <section className="tv-panel" aria-label="退款">
           {refund && data ? (
@@ -35,7 +35,7 @@ export function ServiceOrderRefundPanel({ desk }: { readonly desk: OrderRefund }
           )}
           <Notice tone="error" text={readError} />
           {deadline && <p className="tv-hint">{deadline}</p>}
-          {canSellerUnable && <RefundExit desk={desk} name="unable" onPress={() => declareUnable(desk)} />}
+          {canSellerUnable && <RefundExit controller={controller} name="unable" onPress={() => declareUnable(controller)} />}
           <PanelOutcome state={state} />
         </section>
       )}
@@ -43,14 +43,14 @@ export function ServiceOrderRefundPanel({ desk }: { readonly desk: OrderRefund }
   );
 }
 
-async function declareUnable(desk: OrderRefund) {
-  const keptAs = `order-unable:${desk.getState().data?.order.id}`;
+async function declareUnable(controller: OrderRefundController) {
+  const keptAs = `order-unable:${controller.getState().data?.order.id}`;
   const reason = await businessDialog.prompt('请写明无法履约的原因（4–500 字，买家可见）', keptAs);
   if (reason === null) return;
   // It is about the order as it stands now.
-  desk.adopt();
-  desk.edit({ reason });
-  if (await desk.perform('unable')) keptText(keptAs).remove();
+  controller.adopt();
+  controller.edit({ reason });
+  if (await controller.perform('unable')) keptText(keptAs).remove();
 }
 
 const exitTexts = {
@@ -65,13 +65,13 @@ const exitTexts = {
 };
 
 interface RefundExitProps {
-  readonly desk: OrderRefund;
+  readonly controller: OrderRefundController;
   readonly name: keyof typeof exitTexts;
   readonly onPress: () => unknown;
 }
 
-function RefundExit({ desk, name, onPress }: RefundExitProps) {
-  const { busy, moved } = useController(desk);
+function RefundExit({ controller, name, onPress }: RefundExitProps) {
+  const { busy, moved } = useController(controller);
   const isNext = name === 'overdue';
   const { text, button } = exitTexts[name];
   const action = (

@@ -2,21 +2,21 @@ import { PanelFoot } from '#web/features/service-orders/OrderPanel.tsx';
 import type { ServiceExecution } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { CheckField, withChoice } from '#web/shared/ui/CheckField.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
-import { type DeliveredOrder, longestSummary, mostArtifacts, type OrderDelivery } from './orderDelivery.ts';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
+import { type DeliveredOrder, longestSummary, mostArtifacts, type OrderDeliveryController } from './orderDeliveryController.ts';
 
 const track = 'features/catalog/ServiceOrderDeliveryPanel';
 
 interface DeliveryFormProps {
-  readonly desk: OrderDelivery;
+  readonly controller: OrderDeliveryController;
   readonly data: DeliveredOrder;
   /** The run whose work is delivered. */
   readonly run: ServiceExecution;
 }
 
 /** The seller chooses what of a run goes to the buyer, and says what it is. */
-export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
-  const { draft, busy, moved } = useController(desk);
+export function DeliveryForm({ controller, data, run }: DeliveryFormProps) {
+  const { draft, busy, moved } = useController(controller);
   const isLocked = busy !== undefined;
   // Others may be left of an earlier run.
   const chosen = draft.artifactIds.filter((id) => data.artifacts.some(({ attachmentId }) => attachmentId === id));
@@ -34,12 +34,12 @@ export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
               checked={isChosen}
               disabled={!isChosen && chosen.length >= mostArtifacts}
               track={`${track}.artifact`}
-              onChange={(isOn) => desk.edit({ artifactIds: withChoice(chosen, attachmentId, isOn) })}
+              onChange={(isOn) => controller.edit({ artifactIds: withChoice(chosen, attachmentId, isOn) })}
             />
           );
         })}
       </fieldset>
-      <DeskText
+      <TextArea
         label="交付说明"
         required
         rows={4}
@@ -48,9 +48,9 @@ export function DeliveryForm({ desk, data, run }: DeliveryFormProps) {
         disabled={isLocked}
         value={draft.summary}
         track={`${track}.summary`}
-        onChange={(summary) => desk.edit({ summary })}
+        onChange={(summary) => controller.edit({ summary })}
       />
-      <PanelFoot desk={desk} name="submit" text="提交正式交付" look="is-primary" track={track} />
+      <PanelFoot controller={controller} name="submit" text="提交正式交付" look="is-primary" track={track} />
     </>
   );
 }

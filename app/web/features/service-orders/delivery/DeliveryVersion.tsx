@@ -9,22 +9,22 @@ import { isUntouched } from '#web/features/service-orders/serviceOrderRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
-import { Fold } from '#web/shared/ui/Fold.tsx';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
-import type { DeliveredOrder, OrderDelivery } from './orderDelivery.ts';
+import type { DeliveredOrder, OrderDeliveryController } from './orderDeliveryController.ts';
 
 const track = 'features/catalog/ServiceOrderDeliveryPanel';
 const fileTexts = { save: '下载', saving: '下载中…', failed: '文件下载失败' };
 
 interface DeliveryVersionProps {
-  readonly desk: OrderDelivery;
+  readonly controller: OrderDeliveryController;
   readonly data: DeliveredOrder;
   readonly delivery: ServiceDelivery;
 }
 
 /** The version that counts, with what the buyer can do about it. */
-export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) {
+export function DeliveryVersion({ controller, data, delivery }: DeliveryVersionProps) {
   const { version, acceptanceId, acceptedAt } = delivery;
   const mayAccept = data.may.accept;
   return (
@@ -37,7 +37,7 @@ export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) 
       {acceptanceId && <p className="tv-hint">{['已验收', timeText(acceptedAt, '')].filter(Boolean).join(' · ')}</p>}
       {mayAccept && (
         <NextAction hint="验收后款项立即结算给卖家，且不能再申请退款或争议。">
-          <PanelAction desk={desk} name="accept" text={`确认验收第 ${version} 版`} look="is-primary" track={track} />
+          <PanelAction controller={controller} name="accept" text={`确认验收第 ${version} 版`} look="is-primary" track={track} />
         </NextAction>
       )}
     </article>
@@ -46,9 +46,9 @@ export function DeliveryVersion({ desk, data, delivery }: DeliveryVersionProps) 
 
 /** A version that a later one has replaced. */
 export const EarlierVersion = ({ orderId, delivery }: DeliveredWorkProps) => (
-  <Fold title={`第 ${delivery.version} 版`} note="已有新版本">
+  <Disclosure title={`第 ${delivery.version} 版`} note="已有新版本">
     <DeliveredWork orderId={orderId} delivery={delivery} />
-  </Fold>
+  </Disclosure>
 );
 
 interface DeliveredWorkProps {

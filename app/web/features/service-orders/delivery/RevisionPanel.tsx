@@ -1,9 +1,9 @@
 import { MovedNotice, OrderPanel, PanelAction, PanelFoot, PanelOutcome } from '#web/features/service-orders/OrderPanel.tsx';
 import type { ServiceOrderRevisions } from '#web/features/service-orders/serviceOrderRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
-import { longestInstruction, type OrderRevisions } from './orderRevisions.ts';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
+import { longestInstruction, type OrderRevisionsController } from './orderRevisionsController.ts';
 
 const track = 'features/catalog/ServiceOrderRevisionPanel';
 
@@ -14,32 +14,37 @@ const statuses = {
 };
 
 /** The revisions that the price includes. */
-export const ServiceOrderRevisionPanel = ({ desk }: { readonly desk: OrderRevisions }) => (
-  <OrderPanel name="约定修订" note="按确认报价中包含的次数修订，同一订单不重复收费。" desk={desk} readingText="正在读取修订记录…">
+export const ServiceOrderRevisionPanel = ({ controller }: { readonly controller: OrderRevisionsController }) => (
+  <OrderPanel
+    name="约定修订"
+    note="按确认报价中包含的次数修订，同一订单不重复收费。"
+    controller={controller}
+    readingText="正在读取修订记录…"
+  >
     {({ revisions, action }) => (
       <>
         <RevisionHistory revisions={revisions} />
-        <RevisionAction desk={desk} action={action} />
+        <RevisionAction controller={controller} action={action} />
       </>
     )}
   </OrderPanel>
 );
 
 interface RevisionActionProps {
-  readonly desk: OrderRevisions;
+  readonly controller: OrderRevisionsController;
   readonly action: 'request' | 'start' | undefined;
 }
 
-function RevisionAction({ desk, action }: RevisionActionProps) {
-  const state = useController(desk);
+function RevisionAction({ controller, action }: RevisionActionProps) {
+  const state = useController(controller);
   return (
     <>
       <PanelOutcome state={state} />
-      {action && <MovedNotice state={state} track={track} onAdopt={() => desk.adopt()} />}
-      {action === 'request' && <RevisionRequest desk={desk} />}
+      {action && <MovedNotice state={state} track={track} onAdopt={() => controller.adopt()} />}
+      {action === 'request' && <RevisionRequest controller={controller} />}
       {action === 'start' && (
         <NextAction>
-          <PanelAction desk={desk} name="start" text="启动本轮修订" look="is-primary" track={track} />
+          <PanelAction controller={controller} name="start" text="启动本轮修订" look="is-primary" track={track} />
         </NextAction>
       )}
       {!action && <p className="tv-hint">当前不能发起新的修订操作，请以最新订单、交付和剩余额度为准。</p>}
@@ -74,11 +79,11 @@ function RevisionHistory({ revisions }: { readonly revisions: ServiceOrderRevisi
   );
 }
 
-function RevisionRequest({ desk }: { readonly desk: OrderRevisions }) {
-  const { draft, busy } = useController(desk);
+function RevisionRequest({ controller }: { readonly controller: OrderRevisionsController }) {
+  const { draft, busy } = useController(controller);
   return (
     <>
-      <DeskText
+      <TextArea
         label="修订要求"
         rows={3}
         longest={longestInstruction}
@@ -86,9 +91,9 @@ function RevisionRequest({ desk }: { readonly desk: OrderRevisions }) {
         disabled={busy !== undefined}
         value={draft.instruction}
         track={`${track}.instruction`}
-        onChange={(instruction) => desk.edit({ instruction })}
+        onChange={(instruction) => controller.edit({ instruction })}
       />
-      <PanelFoot desk={desk} name="request" text="请求本次修订" track={track} />
+      <PanelFoot controller={controller} name="request" text="请求本次修订" track={track} />
     </>
   );
 }

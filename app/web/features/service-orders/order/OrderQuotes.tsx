@@ -11,10 +11,10 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
 import { OrderFault } from './OrderFault.tsx';
-import { isQuoteOpen, mayDo, type OrderDesk } from './orderDesk.ts';
+import { isQuoteOpen, mayDo, type OrderController } from './orderController.ts';
 
 interface OrderQuotesProps {
-  readonly desk: OrderDesk;
+  readonly controller: OrderController;
   readonly order: ServiceOrder;
   readonly viewerId: BusinessId;
 }
@@ -22,7 +22,7 @@ interface OrderQuotesProps {
 const track = 'pages/AgentServiceOrdersPage';
 
 /** What the seller has asked for, the newest first, and what the buyer can answer. */
-export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
+export function OrderQuotes({ controller, order, viewerId }: OrderQuotesProps) {
   const translate = useTranslate();
   const mayWithdraw = mayDo('withdraw', order, viewerId);
   if (order.quotes.length === 0 && !mayWithdraw) return null;
@@ -48,13 +48,13 @@ export function OrderQuotes({ desk, order, viewerId }: OrderQuotesProps) {
           ))}
         </ol>
       )}
-      {mayWithdraw && <BuyerAnswer desk={desk} order={order} viewerId={viewerId} />}
+      {mayWithdraw && <BuyerAnswer controller={controller} order={order} viewerId={viewerId} />}
     </section>
   );
 }
 
-function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
-  const { busy, error } = useController(desk);
+function BuyerAnswer({ controller, order, viewerId }: OrderQuotesProps) {
+  const { busy, error } = useController(controller);
   const isBusy = busy !== undefined;
   const isOpen = useQuoteClock(order);
   const mayConfirm = mayDo('confirm', order, viewerId);
@@ -63,11 +63,11 @@ function BuyerAnswer({ desk, order, viewerId }: OrderQuotesProps) {
     <>
       <OrderFault isFollowed text={error} />
       <div className="tv-buttons is-end">
-        <CommandButton text="撤回委托" disabled={isBusy} track={`${track}.withdraw`} onPress={() => desk.perform('withdraw')} />
+        <CommandButton text="撤回委托" disabled={isBusy} track={`${track}.withdraw`} onPress={() => controller.perform('withdraw')} />
       </div>
       {mayConfirm && (
         <NextAction hint={hint}>
-          <PanelAction desk={desk} name="confirm" text="确认报价" look="is-primary" track={track} />
+          <PanelAction controller={controller} name="confirm" text="确认报价" look="is-primary" track={track} />
         </NextAction>
       )}
     </>

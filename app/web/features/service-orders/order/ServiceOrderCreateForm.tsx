@@ -13,12 +13,12 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CheckField } from '#web/shared/ui/CheckField.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenNewRecord } from '#web/shared/ui/commandNotices.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { focusFault } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 import { orderRequestOf } from './orderRequest.ts';
 
 const track = 'pages/AgentServiceOrdersPage';
@@ -100,7 +100,7 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
               />
             </>
           )}
-          <DeskText
+          <TextArea
             label="工作需求"
             required
             rows={8}

@@ -1,5 +1,5 @@
 import { serviceOrderApi } from '#web/features/service-orders/serviceOrderApi.ts';
-import { keptDesks } from '#web/shared/commands/keptDesks.ts';
+import { keptControllers } from '#web/shared/commands/keptControllers.ts';
 import { createNewRecord } from '#web/shared/commands/newRecord.ts';
 
 /** Asks a service for work, once for each decision. */
@@ -18,4 +18,4 @@ export const createOrderRequest = (listingId: string) =>
     refused: (reason) => reason || '请求失败，请重试；编辑内容已保留',
     done: '需求已提交给卖家',
   });
-export const orderRequestOf = keptDesks(createOrderRequest);
+export const orderRequestOf = keptControllers(createOrderRequest);

@@ -9,7 +9,7 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 
 /** What the seller has got. Nothing is shown of a record whose sums do not add up. */
 export const ServiceOrderSettlementPanel = ({ record }: { readonly record: OrderRecord }) => (
-  <OrderPanel name="结算记录" desk={record} isWhole readingText="正在读取结算记录…">
+  <OrderPanel name="结算记录" controller={record} isWhole readingText="正在读取结算记录…">
     {(reading) =>
       reading.settlement.status === 'fulfilled' ? (
         <Settlement view={reading.settlement.value} reading={reading} />

@@ -30,6 +30,6 @@ test.each([
       { id: 'a', text: '乙' },
     ],
   ],
-])('criteria that are %s open no desk', (_name, raw) => {
+])('criteria that are %s open no controller', (_name, raw) => {
   expect(() => parseAcceptanceCriteria(raw, fallback)).toThrow('验收标准编号或数量无效');
 });

@@ -14,7 +14,7 @@ interface WholeRecordProps extends Pick<ComponentProps<typeof RecordPage>, 'next
   readonly fallback: string;
 }
 
-/** A task without nodes on a desk: what it asks for, how it stands, and what is done with it. */
+/** A task without nodes on the page that delivers or reviews it: what it asks for, how it stands, and what is done with it. */
 export function WholeRecord({ eyebrow, data: { task, whole, version }, fallback, ...page }: WholeRecordProps) {
   const translate = useTranslate();
   return (

@@ -3,7 +3,7 @@ import { clearSession, saveSignInSession } from '#web/shared/session/sessionStor
 import { json, serve } from '#web/testService.ts';
 import { createDeliveryFiles } from './deliveryFiles.ts';
 import { type DeliveryMaterial, deliveryMaterialsApi } from './deliveryMaterials.ts';
-import { createNodeDeliveryController } from './nodeDelivery.ts';
+import { createNodeDeliveryController } from './nodeDeliveryController.ts';
 
 const node = { id: '501', taskId: '9001', ownerUserId: '7', workflowState: 'running' };
 const task = { taskId: '9001', taskMode: 'market', taskWorkflowState: 'in_progress', publishReviewStatus: 2, paymentStatus: 1 };
@@ -15,9 +15,9 @@ test('whoever is signed out while their files go up finds each named that is mis
     if (path.endsWith('/mine/page')) return json({ code: 0, data: { list: [node], total: 1 } });
     return json({ code: 0, data: path.endsWith('/agent-runs') ? { nodeId: '501', bound: false, runs: [] } : task });
   });
-  const desk = createNodeDeliveryController('9001', '501');
-  await desk.refresh();
-  const files = createDeliveryFiles('501', desk);
+  const controller = createNodeDeliveryController('9001', '501');
+  await controller.refresh();
+  const files = createDeliveryFiles('501', controller);
   const upload = vi.spyOn(deliveryMaterialsApi, 'upload').mockImplementation(async ({ name }): Promise<DeliveryMaterial> => {
     if (name === '空.txt') throw new Error('请选择20MB以内的非空文件');
     if (name === '二.txt') clearSession();
@@ -25,7 +25,7 @@ test('whoever is signed out while their files go up finds each named that is mis
   });
   await files.upload(['空.txt', '一.txt', '二.txt', '三.txt', '四.txt'].map((name) => new File([name], name)));
   signIn();
-  expect([upload.mock.calls.length, desk.getState().draft?.files.map(({ name }) => name)]).toEqual([3, ['一.txt']]);
+  expect([upload.mock.calls.length, controller.getState().draft?.files.map(({ name }) => name)]).toEqual([3, ['一.txt']]);
   expect(files.getState()).toEqual({
     busy: false,
     error: '空.txt：请选择20MB以内的非空文件；二.txt：登录状态已变化，请重新登录后上传。排在后面的文件没有上传，请重新选择：三.txt、四.txt',

@@ -6,7 +6,7 @@ import { uploadErrorText } from '#web/shared/files/attachmentUpload.ts';
 import { unsentFilesText } from '#web/shared/files/unsentFilesText.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { type DeliveryMaterial, deliveryMaterialsApi, materialKey, mostFiles, normaliseMaterials } from './deliveryMaterials.ts';
-import type { NodeDeliveryController } from './nodeDelivery.ts';
+import type { NodeDeliveryController } from './nodeDeliveryController.ts';
 import { adoptAgentRun } from './nodeDeliveryDraft.ts';
 
 interface FilesState {
@@ -19,11 +19,11 @@ interface FilesState {
 export type DeliveryFiles = ReturnType<typeof createDeliveryFiles>;
 
 /** Collects the files of a delivery. They are part of its draft, each as soon as it is there. */
-export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryController) {
+export function createDeliveryFiles(nodeId: BusinessId, controller: NodeDeliveryController) {
   const frame = createControllerFrame<FilesState>({ initial: { busy: false, error: '' } });
   const { set } = frame;
   const perform = createOperations(frame.run, { setRunning: (busy) => set({ busy }), setError: (error) => set({ error }) });
-  const chosen = () => desk.getState().draft?.files ?? [];
+  const chosen = () => controller.getState().draft?.files ?? [];
   const failed = '材料处理失败';
 
   return {
@@ -43,21 +43,21 @@ export function createDeliveryFiles(nodeId: BusinessId, desk: NodeDeliveryContro
           // Whoever signs in again finds the draft as it was, and would deliver too few.
           if (!alive()) return set({ error: [...refusals, unsentFilesText(uploadErrorText(401), files.slice(at))].join('；') });
           if (typeof outcome === 'string') refusals.push(`${shownFileName(file.name)}：${outcome}`);
-          else desk.edit({ files: normaliseMaterials([...chosen(), outcome]) });
+          else controller.edit({ files: normaliseMaterials([...chosen(), outcome]) });
         }
         if (refusals.length > 0) throw new Error(refusals.join('；'));
       }, failed),
     toggle(material: DeliveryMaterial) {
       const others = chosen().filter((one) => materialKey(one) !== materialKey(material));
       const files = others.length < chosen().length ? others : [...others, material].slice(0, mostFiles);
-      desk.edit({ files });
+      controller.edit({ files });
     },
     /** The result of a run takes the place of what was written; its files join those that were chosen. */
     adopt(runId: BusinessId | '') {
-      const { data, draft } = desk.getState();
+      const { data, draft } = controller.getState();
       if (!data || !draft) return;
       try {
-        desk.edit(adoptAgentRun(draft, data, runId));
+        controller.edit(adoptAgentRun(draft, data, runId));
         set({ error: '' });
       } catch (failure) {
         set({ error: failure instanceof Error ? failure.message : failed });

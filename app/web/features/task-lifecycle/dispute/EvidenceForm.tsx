@@ -3,16 +3,16 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { UnsentWords } from '#web/shared/ui/commandNotices.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { evidenceTypes, isEvidenceAddress } from './disputeRecord.ts';
-import { type createEvidenceRoom, longestDescription } from './evidenceRoom.ts';
+import { type createEvidenceRoomController, longestDescription } from './evidenceRoomController.ts';
 
 interface EvidenceFormProps {
-  readonly room: ReturnType<typeof createEvidenceRoom>;
+  readonly room: ReturnType<typeof createEvidenceRoomController>;
   readonly disputeId: string;
   /** Whether evidence is still taken. */
   readonly isOpen: boolean;
@@ -73,7 +73,7 @@ export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormPro
           onChange={writeAddress}
         />
       </div>
-      <DeskText
+      <TextArea
         label="证据说明（可选）"
         rows={3}
         longest={longestDescription}

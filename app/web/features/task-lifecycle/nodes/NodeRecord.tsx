@@ -6,7 +6,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { RecordPage } from '#web/shared/ui/RecordPage.tsx';
 
 interface NodeRecordProps extends Pick<ComponentProps<typeof RecordPage>, 'next' | 'track' | 'children'> {
-  /** On which desk it lies. */
+  /** What the page is for: to deliver the node, or to review it. */
   readonly eyebrow: string;
   readonly task: TaskDetail;
   readonly node: FormalNode;
@@ -14,7 +14,7 @@ interface NodeRecordProps extends Pick<ComponentProps<typeof RecordPage>, 'next'
   readonly text: string;
 }
 
-/** A node on a desk: what it is about, how it stands, what it pays, and what is done with it. */
+/** A node on the page that delivers or reviews it: what it is about, how it stands, what it pays, and what is done with it. */
 export function NodeRecord({ eyebrow, task, node, text, ...page }: NodeRecordProps) {
   const translate = useTranslate();
   const { version, receiptId, evidenceSnapshotId, files } = node.delivery;

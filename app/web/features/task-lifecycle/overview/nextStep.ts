@@ -155,7 +155,7 @@ function stepUntil(title: string, text: string, deadline: Deadline | undefined):
   };
 }
 
-/** What the desks on which work is delivered and reviewed say. */
+/** What the pages on which work is delivered and reviewed say. */
 export const deliveryStep = (isReturned: boolean, progress: TermsProgress | undefined): RecordStep =>
   stepUntil(isReturned ? '请按返工意见提交新版本' : '请提交交付', '', deliveryDeadline(progress ? [progress] : [], serviceNow()));
 export const reviewStep = (version: number, autoAcceptAt: string | undefined): RecordStep =>

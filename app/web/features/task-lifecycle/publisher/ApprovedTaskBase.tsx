@@ -2,8 +2,8 @@ import type { ApprovedEditBase } from '#web/features/task-lifecycle/approvedTask
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { Fold } from '#web/shared/ui/Fold.tsx';
 
 /** What was approved and agreed, to compare with. */
 export function ApprovedTaskBase({ base: { form, contract } }: { readonly base: ApprovedEditBase }) {
@@ -19,12 +19,12 @@ export function ApprovedTaskBase({ base: { form, contract } }: { readonly base: 
       <p>{form.description}</p>
       <p>{`${translate('原验收文字：')}${form.acceptanceStandard || translate('未填写')}`}</p>
       <Facts items={facts} look="is-rows" />
-      <Fold title="原履约快照（只读）">
+      <Disclosure title="原履约快照（只读）">
         <p className="tv-hint">{translate('时限文字修改不会替换合同交付天数。空快照表示尚未形成该记录。')}</p>
         {contract.nodes.map((node) => (
           <AgreedNode key={node.nodeId} {...node} />
         ))}
-      </Fold>
+      </Disclosure>
     </section>
   );
 }

@@ -1,7 +1,7 @@
 import type { ApprovedEditForm, ApprovedNodeTexts } from '#web/features/task-lifecycle/approvedTask.ts';
 import { TaskClosureHeading } from '#web/features/task-lifecycle/closureWidgets.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { Fold } from '#web/shared/ui/Fold.tsx';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
 import { ApprovedText } from './ApprovedText.tsx';
 
 const track = 'features/task-lifecycle/ApprovedTaskEditDialog';
@@ -31,7 +31,7 @@ export function ApprovedTaskFields({ form, disabled, onChange }: ApprovedTaskFie
       <ApprovedText {...field('description')} label="任务说明" name="修改任务说明" rows={5} track={`${track}.textarea`} />
       <ApprovedText {...field('acceptanceStandard')} label="验收文字" name="修改验收标准" rows={5} track={`${track}.textarea.2`} />
       {nodes.length > 0 && (
-        <Fold title={`${translate('节点文字修改')} · ${nodes.length} ${translate('个')}`}>
+        <Disclosure title={`${translate('节点文字修改')} · ${nodes.length} ${translate('个')}`}>
           {nodes.map((node, at) => (
             <section key={node.nodeId} className="tv-stack">
               <h4>{`${translate('节点')} ${at + 1}`}</h4>
@@ -50,7 +50,7 @@ export function ApprovedTaskFields({ form, disabled, onChange }: ApprovedTaskFie
               ))}
             </section>
           ))}
-        </Fold>
+        </Disclosure>
       )}
     </section>
   );

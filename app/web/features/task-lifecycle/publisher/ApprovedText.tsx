@@ -1,5 +1,5 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { textLimits } from './approvedRules.ts';
 
@@ -21,7 +21,7 @@ interface ApprovedTextProps {
 export function ApprovedText({ text, label, name = label, rows, ...field }: ApprovedTextProps) {
   const translate = useTranslate();
   return rows ? (
-    <DeskText label={label} name={name} rows={rows} longest={textLimits[text]} {...field} />
+    <TextArea label={label} name={name} rows={rows} longest={textLimits[text]} {...field} />
   ) : (
     <TextField title={label} aria-label={translate(name)} maxLength={textLimits[text]} {...field} />
   );

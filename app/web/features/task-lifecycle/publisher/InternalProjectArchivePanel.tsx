@@ -6,9 +6,9 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { UnsentWords } from '#web/shared/ui/commandNotices.tsx';
-import { DeskText } from '#web/shared/ui/DeskText.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
-import { completionBlockerText, createArchiveDesk } from './internalArchive.ts';
+import { TextArea } from '#web/shared/ui/TextArea.tsx';
+import { completionBlockerText, createArchiveController } from './internalArchive.ts';
 
 interface InternalProjectArchivePanelProps {
   readonly taskId: BusinessId;
@@ -22,8 +22,8 @@ const track = 'features/catalog/InternalProjectArchivePanel';
 export function InternalProjectArchivePanel({ taskId, archived, onArchived }: InternalProjectArchivePanelProps) {
   const translate = useTranslate();
   const [note = '', setNote] = useKeptText(`completion:${taskId}`);
-  const [desk] = useState(() => createArchiveDesk(taskId, archived));
-  const { data: conditions, isReading, readError, busy: running, outcome } = useController(desk);
+  const [controller] = useState(() => createArchiveController(taskId, archived));
+  const { data: conditions, isReading, readError, busy: running, outcome } = useController(controller);
   const busy = running !== '';
   const isArchived = archived || conditions?.archived === true;
   // What could not be done in time was done all the same, or by somebody else.
@@ -31,7 +31,7 @@ export function InternalProjectArchivePanel({ taskId, archived, onArchived }: In
   const isStranded = conditions?.canComplete === false && !busy;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was kept of the project is there once it is archived.
-  useEffect(() => void desk.refresh(), [desk, archived]);
+  useEffect(() => void controller.refresh(), [controller, archived]);
   const tellArchived = useEffectEvent(onArchived);
   const isNews = conditions?.archived === true && !archived;
   useEffect(() => {
@@ -63,7 +63,7 @@ export function InternalProjectArchivePanel({ taskId, archived, onArchived }: In
         </ul>
       )}
       {!isArchived && conditions?.canComplete && (
-        <DeskText
+        <TextArea
           label={conditions.completionNoteRequired ? '完成说明（必填）' : '完成说明（选填）'}
           rows={3}
           longest={2_000}
@@ -78,7 +78,7 @@ export function InternalProjectArchivePanel({ taskId, archived, onArchived }: In
       <Notice tone="error" text={translate(error)} />
       <div className="tv-buttons">
         {!busy && (error || (!isArchived && !conditions?.canComplete)) && (
-          <CommandButton text="重新核对完成条件" disabled={isReading} track={`${track}.load`} onPress={desk.refresh} />
+          <CommandButton text="重新核对完成条件" disabled={isReading} track={`${track}.load`} onPress={controller.refresh} />
         )}
         {!isArchived && conditions?.canComplete && (
           <CommandButton
@@ -88,7 +88,7 @@ export function InternalProjectArchivePanel({ taskId, archived, onArchived }: In
             isBusy={busy}
             disabled={isReading}
             track={`${track}.complete`}
-            onPress={() => desk.complete(note, () => setNote(''))}
+            onPress={() => controller.complete(note, () => setNote(''))}
           />
         )}
       </div>

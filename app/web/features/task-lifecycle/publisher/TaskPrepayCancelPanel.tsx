@@ -5,10 +5,10 @@ import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { PrePublishStates, UnpaidStates } from '#web/features/task-lifecycle/taskRules.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
+import { showToast } from '#web/shared/feedback/toasts.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { showToast } from '#web/shared/telling/toasts.ts';
 import { EndTaskSection } from './EndTaskSection.tsx';
 import { createOwnCommand } from './ownCommand.ts';
 import { commandResultText } from './publisherCommands.ts';
@@ -48,7 +48,7 @@ interface PrepayCancelSectionProps {
 function PrepayCancelSection({ taskId, detail, onChanged }: PrepayCancelSectionProps) {
   const translate = useTranslate();
   const navigate = useNavigate();
-  const isShown = useIsShown();
+  const isShown = useIsMounted();
   const [cancellation] = useState(() => createCancellation(taskId, detail.title));
   const { busy, error } = useController(cancellation);
   const { cancelRefunds: refunds } = detail;

@@ -4,7 +4,7 @@ import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { httpClient } from '#web/shared/api/httpClient.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
 import { isAsSent } from '#web/shared/commands/isAsSent.ts';
-import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { createRecordController } from '#web/shared/commands/recordController.ts';
 
 /** Whether a private project can be completed, or what was kept of it when it was. */
 type CompletionConditions = ReturnType<typeof toConditions>;
@@ -41,17 +41,17 @@ async function readCompletion(taskId: BusinessId, isArchived: boolean, signal?: 
 }
 
 /** Where its publisher completes a private project. `isArchived`: it is known to be archived already. */
-export function createArchiveDesk(taskId: BusinessId, isArchived: boolean) {
-  const desk = createRecordDesk({ read: (signal) => readCompletion(taskId, isArchived, signal), unread: '完成条件读取失败' });
+export function createArchiveController(taskId: BusinessId, isArchived: boolean) {
+  const controller = createRecordController({ read: (signal) => readCompletion(taskId, isArchived, signal), unread: '完成条件读取失败' });
   return {
-    ...desk,
+    ...controller,
     /** `onTaken`: the note need not be written again. */
     async complete(typed: string, onTaken: () => void): Promise<void> {
       const note = typed.trim();
-      const { data } = desk.getState();
+      const { data } = controller.getState();
       if (!data?.canComplete) return;
-      if (data.completionNoteRequired && !note) return desk.object('complete', '没有有效交付节点，请先填写完成说明');
-      await desk.perform({
+      if (data.completionNoteRequired && !note) return controller.object('complete', '没有有效交付节点，请先填写完成说明');
+      await controller.perform({
         name: 'complete',
         content: note,
         asks: () => ['归档后项目内容只读，不能重新开启。后续工作需要另建项目。确认项目已经完成？', '完成并归档'],

@@ -1,7 +1,7 @@
 import { type Asked, confirmShown } from '#web/features/task-lifecycle/confirmShown.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerFrame } from '#web/shared/commands/controllerFrame.ts';
-import { tellLeavers } from '#web/shared/commands/tellLeavers.ts';
+import { toastIfLeft } from '#web/shared/commands/toastIfLeft.ts';
 import { type CommandOutcome, type CommandSpec, lostAnswerText, publisherCommandJournalFor } from './publisherJournal.ts';
 
 interface OwnCommandState<Receipt> {
@@ -32,7 +32,7 @@ export function createOwnCommand<Receipt>(taskId: BusinessId, spec: CommandSpec<
     isOpen: () => journal.pending(spec),
     /** `onEnd` follows what has changed. The receipt is there when the command is in force. */
     async perform<Seen>(asked: Omit<Asked<Seen>, 'setBusy'>, onEnd: (receipt?: Receipt) => unknown) {
-      const tell = tellLeavers(frame, `「${texts.about}」`);
+      const tell = toastIfLeft(frame, `「${texts.about}」`);
       // Whoever was asked anew and says no still sees the old state behind the question.
       if (!(await confirmShown({ ...asked, setBusy }))) return void onEnd();
       set({ busy: true, error: '' });

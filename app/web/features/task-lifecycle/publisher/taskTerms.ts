@@ -3,7 +3,7 @@ import type { TaskDetailNode, TaskTerms, TermsProgress } from '#web/features/tas
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
 import { confirmWrite } from '#web/shared/commands/confirmWrite.ts';
-import { createRecordDesk } from '#web/shared/commands/recordDesk.ts';
+import { createRecordController } from '#web/shared/commands/recordController.ts';
 import { timeText } from '#web/shared/format/serviceTime.ts';
 import { asSentence } from '#web/shared/format/text.ts';
 
@@ -93,8 +93,8 @@ export const reclaimSteps = {
 } satisfies Record<string, Step>;
 
 /** Both sides settle what is late, one step at a time. `reload` reads the task again: somebody else may have been faster. */
-export function createReclaimDesk(taskId: BusinessId, reload: () => Promise<void>) {
-  const { getState, subscribe, perform, clearOutcome } = createRecordDesk({ read: reload, unread: '' });
+export function createReclaimController(taskId: BusinessId, reload: () => Promise<void>) {
+  const { getState, subscribe, perform, clearOutcome } = createRecordController({ read: reload, unread: '' });
   return {
     getState,
     subscribe,

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { isSettled } from '#web/features/task-lifecycle/closure.ts';
 import { toTaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
-import { finalConfirmationBlockers } from './finalConfirmation.ts';
-import { ledgerOf, nodeSeqLabel, timeLimitText } from './nodeSettlement.ts';
+import { finalConfirmationBlockers } from './finalConfirmationController.ts';
+import { ledgerOf, nodeSeqLabel, timeLimitText } from './nodeSettlementController.ts';
 import { refundedAmount, toAcceptanceReceipt, toFinalConfirmation, toNodeSettlement } from './settlementRecords.ts';
 
 test.each([

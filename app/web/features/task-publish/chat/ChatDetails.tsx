@@ -3,18 +3,18 @@ import { AiPublishReadinessCard } from '#web/features/ai-publish/AiPublishReadin
 import type { PublishReadiness } from '#web/features/ai-publish/publishGuidance.ts';
 import { TaskMaterials } from '#web/features/task-publish/form/TaskMaterials.tsx';
 import type { PublishSession } from '#web/features/task-publish/publishRecords.ts';
-import type { TaskDesk } from '#web/features/task-publish/taskDesk.ts';
+import type { TaskController } from '#web/features/task-publish/taskController.ts';
 import { taskDurationLabel } from '#web/features/task-publish/taskDraft.ts';
 import type { TaskForm } from '#web/features/task-publish/taskForm.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { plainMoneyText } from '#web/shared/format/money.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import type { TaskChat } from './taskChat.ts';
+import type { TaskChatController } from './taskChatController.ts';
 
 interface ChatDetailsProps {
-  readonly chat: TaskChat;
-  readonly desk: TaskDesk;
+  readonly chat: TaskChatController;
+  readonly controller: TaskController;
   readonly readiness: PublishReadiness | undefined;
   /** Something is being done with the task, or it has been decided on. */
   readonly areFieldsLocked: boolean;
@@ -26,9 +26,9 @@ interface ChatDetailsProps {
 
 /** What the talk has settled of the task, and the files that go with it. */
 export function ChatDetails(props: ChatDetailsProps) {
-  const { chat, desk, readiness, areFieldsLocked, areMaterialsLocked, isSubmitted, closeButton } = props;
+  const { chat, controller, readiness, areFieldsLocked, areMaterialsLocked, isSubmitted, closeButton } = props;
   const translate = useTranslate();
-  const { form, session } = useController(desk);
+  const { form, session } = useController(controller);
   return (
     <>
       <AiPublishReadinessCard

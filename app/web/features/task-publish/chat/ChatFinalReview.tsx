@@ -7,17 +7,17 @@ import { isDeliveryDays } from '#web/features/task-publish/nodes/deliveryDays.ts
 import { postReviewStatus } from '#web/features/task-publish/publishTask.ts';
 import { InviteCandidatePicker } from '#web/features/task-publish/submit/InviteCandidatePicker.tsx';
 import { missingInviteesText } from '#web/features/task-publish/submit/inviteList.ts';
-import { type ConfirmChoices, confirmChoicesOf, useNodeConfirm } from '#web/features/task-publish/submit/nodeConfirmation.ts';
+import { type ConfirmChoices, confirmChoicesOf, useNodeConfirm } from '#web/features/task-publish/submit/nodeConfirmController.ts';
 import type { ChatReview, TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
 import { useChatLock } from '#web/features/task-publish/useChatLock.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { Fold } from '#web/shared/ui/Fold.tsx';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import { destinationOf, destinations, nodeLine, summaryOf, termsOf } from './chatTerms.ts';
-import type { ChatCardProps } from './taskChat.ts';
+import type { ChatCardProps } from './taskChatController.ts';
 
 interface ChatFinalReviewProps extends ChatCardProps {
   readonly draft: TaskPublishDraft;
@@ -137,7 +137,7 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
               />
             )}
           </fieldset>
-          <Fold title="查看已确认的交付内容">
+          <Disclosure title="查看已确认的交付内容">
             <div>
               <AiConversationReply text={draft.planMarkdown} />
               {review.delivery === 'nodes' &&
@@ -147,7 +147,7 @@ export function ChatFinalReview({ chat, draft, review, onLock }: ChatFinalReview
                   </p>
                 ))}
             </div>
-          </Fold>
+          </Disclosure>
           {rejected && <Notice tone="warning" text={`${translate('退回原因：')}${rejected.rejectReason}`} />}
           {missing && <Notice tone="warning" text={translate('请选择至少一位受邀好友。')} />}
           <Notice tone="info" text={translate(notice)} />

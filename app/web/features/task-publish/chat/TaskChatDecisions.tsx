@@ -7,7 +7,7 @@ import { ChatFinalReview } from './ChatFinalReview.tsx';
 import { ChatPlanDecision } from './ChatPlanDecision.tsx';
 import { activeReviewOf, chatViewOf } from './chatView.ts';
 import { PlanText } from './PlanText.tsx';
-import type { ChatCardProps, TaskChat } from './taskChat.ts';
+import type { ChatCardProps, TaskChatController } from './taskChatController.ts';
 
 interface TaskChatDecisionsProps extends ChatCardProps {
   readonly draft: TaskPublishDraft;
@@ -37,7 +37,7 @@ export function TaskChatDecisions({ chat, draft, session, isConfirmed, onLock }:
 }
 
 /** A plan that belongs to no task yet. */
-function UnboundPlan({ session, chat }: { readonly session: PublishSession; readonly chat: TaskChat }) {
+function UnboundPlan({ session, chat }: { readonly session: PublishSession; readonly chat: TaskChatController }) {
   const { solutionPlan, publishRevision } = session;
   return (
     <TalkMessage assistant="任务管家">

@@ -1,5 +1,5 @@
 import { parseInvitees } from '#web/features/task-publish/submit/inviteList.ts';
-import { confirmChoicesOf } from '#web/features/task-publish/submit/nodeConfirmation.ts';
+import { confirmChoicesOf } from '#web/features/task-publish/submit/nodeConfirmController.ts';
 import {
   type ChatReview,
   draftMoneyLabel,

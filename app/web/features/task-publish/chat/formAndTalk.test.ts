@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { saveTaskPublishDraft } from '#web/features/task-publish/draftStore.ts';
 import { createAccountDraft } from '#web/features/task-publish/entry/accountDraft.ts';
-import { createPublishPage } from '#web/features/task-publish/entry/publishPage.ts';
+import { createPublishPageController } from '#web/features/task-publish/entry/publishPageController.ts';
 import { hasRivalNodes } from '#web/features/task-publish/planDraft.ts';
 import { toPublishSession } from '#web/features/task-publish/publishRecords.ts';
 import {
@@ -13,7 +13,7 @@ import {
 import { lost, openAccount } from '#web/features/task-publish/testAccount.ts';
 import { rebaseEdits } from '#web/shared/commands/mergeEdits.ts';
 import { draftInTalk } from './chatView.ts';
-import { createTaskChat } from './taskChat.ts';
+import { createTaskChatController } from './taskChatController.ts';
 
 type Nodes = readonly TaskPublishDraftNode[];
 
@@ -28,19 +28,19 @@ const nodeOf = (name: string, seq: number): TaskPublishDraftNode => ({
 
 /** One of the two ways of publishing. Both write on the draft of this computer, and only one is open. */
 async function openView(view: 'plan' | 'chat') {
-  const page = createPublishPage(view);
+  const page = createPublishPageController(view);
   const account = createAccountDraft(page);
-  const { desk } = account;
+  const { controller } = account;
   const stops = [account.subscribe(() => undefined), account.stop];
   await account.read();
-  const chat = view === 'chat' ? createTaskChat(account, page) : undefined;
+  const chat = view === 'chat' ? createTaskChatController(account, page) : undefined;
   if (chat) stops.push(chat.subscribe(() => undefined));
   const unsaved = () => page.getState().draft.unsavedNodes;
-  const stored = () => draftInTalk(page.getState().draft, desk.getState().session).nodes;
+  const stored = () => draftInTalk(page.getState().draft, controller.getState().session).nodes;
   const nodes = () => (chat ? (unsaved()?.edited ?? stored()) : page.getState().draft.nodes);
   return {
     page,
-    desk,
+    controller,
     isTalk: chat !== undefined,
     nodes,
     change: (edited: Nodes) =>
@@ -49,13 +49,13 @@ async function openView(view: 'plan' | 'chat') {
     async save() {
       const { draft } = page.getState();
       const shown = { ...draft, nodes: nodes(), serverNodes: chat ? unsaved()?.base : draft.serverNodes };
-      const isRival = hasRivalNodes(shown, desk.getState().session);
+      const isRival = hasRivalNodes(shown, controller.getState().session);
       if (isRival) await (chat ? chat.adopt('nodes', { nodes: nodes() }) : account.parts.adopt('nodes'));
       else await (chat ? chat.writePart('saveNodes', { nodes: nodes() }) : account.parts.write('saveNodes'));
       await account.read('nodes');
     },
     follow() {
-      const { session } = desk.getState();
+      const { session } = controller.getState();
       if (session) chat?.follow(session);
     },
     close() {
@@ -116,7 +116,7 @@ test('whatever is done in form and talk by turns, nothing that is typed for one 
         const changed = (row: object, title: string) =>
           step === 'rename elsewhere' ? { ...row, nodeTitle: `${title}别处` } : nodeOf(newNames.charAt(count), at + 1);
         account.put({ nodeDrafts: storedNodes().map((row, place) => (place === at ? changed(row, row.nodeTitle) : row)) });
-        await view.desk.refresh(true);
+        await view.controller.refresh(true);
       }
       view.follow();
 

@@ -5,7 +5,7 @@ import { shownFileName } from '#web/shared/files/attachments.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import type { MaterialPreview } from './materialPreview.ts';
-import { isAttachmentDownloadable } from './materials.ts';
+import { isAttachmentDownloadable } from './materialsController.ts';
 import './MaterialRow.css';
 
 interface MaterialRowProps {

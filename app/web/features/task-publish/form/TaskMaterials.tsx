@@ -14,7 +14,7 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { MaterialRow } from './MaterialRow.tsx';
 import { type MaterialPreview, previewOf } from './materialPreview.ts';
-import { materialsOf, materialTypes, mostMaterials } from './materials.ts';
+import { materialsOf, materialTypes, mostMaterials } from './materialsController.ts';
 
 interface TaskMaterialsProps {
   /** Empty until the draft was saved to the account. */

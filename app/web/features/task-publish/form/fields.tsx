@@ -8,7 +8,7 @@ import {
   taskDifficultyLabel,
 } from '#web/features/task-publish/taskDraft.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { Fold } from '#web/shared/ui/Fold.tsx';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { MoneyInput } from '#web/shared/ui/MoneyInput.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
@@ -238,7 +238,7 @@ export function AdvancedSettings({ draft, edit, maySkip }: DraftFieldsProps & Pi
   const translate = useTranslate();
   const optionsWith = useKeepStoredOption();
   return (
-    <Fold title="更多设置" note={translate('任务强度、优先级与思考深度')}>
+    <Disclosure title="更多设置" note={translate('任务强度、优先级与思考深度')}>
       <div className="tv-pair">
         {settings.map(({ name, title, hint, options, track }) => (
           <SelectField
@@ -267,6 +267,6 @@ export function AdvancedSettings({ draft, edit, maySkip }: DraftFieldsProps & Pi
         <SkipCheckbox section="intensity" label="暂不定任务强度" maySkip={maySkip} draft={draft} edit={edit} />
         <SkipCheckbox section="plan" label="暂不填写方案与验收内容" maySkip={maySkip} draft={draft} edit={edit} />
       </div>
-    </Fold>
+    </Disclosure>
   );
 }

@@ -2,10 +2,10 @@ import { hasNewPlan } from '#web/features/task-publish/planDraft.ts';
 import { isPlanConfirmedIn, planTextOf } from '#web/features/task-publish/publishRecords.ts';
 import { TaskProof } from '#web/features/task-publish/TaskProof.tsx';
 import type { TaskPublishDraft } from '#web/features/task-publish/taskDraft.ts';
-import { mayWriteOver } from '#web/shared/commands/mayWriteOver.ts';
+import { confirmOverwrite } from '#web/shared/commands/confirmOverwrite.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { Fold } from '#web/shared/ui/Fold.tsx';
+import { Disclosure } from '#web/shared/ui/Disclosure.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { AccountComparison } from './AccountComparison.tsx';
 import type { PlanEditor } from './partEditors.ts';
@@ -51,7 +51,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
         track={track}
       />
       {recovery && (
-        <Fold title="查看切换前方案副本" note={recovery.title}>
+        <Disclosure title="查看切换前方案副本" note={recovery.title}>
           <RichText text={recovery.planMarkdown || translate('没有方案正文')} />
           {recovery.serverSessionId === draft.serverSessionId && (
             <CommandButton
@@ -62,7 +62,7 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
               onPress={onRestoreRecovery}
             />
           )}
-        </Fold>
+        </Disclosure>
       )}
       {!expanded && <RichText text={draft.planMarkdown} />}
       {expanded && (
@@ -87,16 +87,16 @@ export function TaskPlanEditor({ draft, expanded, onChange, onClose, plan, recov
             </span>
           </label>
           {isUnsaved && accountText && (
-            <Fold title="查看账号已保存正文">
+            <Disclosure title="查看账号已保存正文">
               <RichText text={accountText} />
-            </Fold>
+            </Disclosure>
           )}
           <div className="tv-buttons">
             <CommandButton
               text="保存方案到账号"
               disabled={!isOpen || !draft.planMarkdown.trim()}
               track={`${track}.button.3`}
-              onPress={async () => (await mayWriteOver(isDisputed)) && plan.save()}
+              onPress={async () => (await confirmOverwrite(isDisputed)) && plan.save()}
             />
             <CommandButton look="is-quiet" text="收起方案说明" track={`${track}.onClose`} onPress={onClose} />
           </div>

@@ -17,9 +17,9 @@ interface ActionButtonProps extends CaseViewProps {
 }
 
 /** Sends one action of the case, when the case allows it. It waits until all that the action needs is there. */
-export function ActionButton({ desk, shown, action, label, track, look = '', disabled = false, next }: ActionButtonProps) {
+export function ActionButton({ controller, shown, action, label, track, look = '', disabled = false, next }: ActionButtonProps) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   if (!shown.allowedActions.includes(action)) return null;
   const data = payloadOf(action, shown, state.inputs);
   return (
@@ -28,7 +28,7 @@ export function ActionButton({ desk, shown, action, label, track, look = '', dis
       type="button"
       disabled={disabled || !isIdle(state) || !data}
       data-track={`features/task-publish/PortableWorkflowPage.${track}`}
-      onClick={({ currentTarget }) => data && desk.send(action, data).then(() => focusWhenIdle(next?.current ?? currentTarget))}
+      onClick={({ currentTarget }) => data && controller.send(action, data).then(() => focusWhenIdle(next?.current ?? currentTarget))}
     >
       {translate(label)}
     </button>

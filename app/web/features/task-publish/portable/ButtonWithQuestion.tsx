@@ -5,7 +5,7 @@ import { ConfirmDialog } from '#web/shared/ui/dialogs/ConfirmDialog.tsx';
 import { type CaseController, isIdle } from './caseController.ts';
 
 interface ButtonWithQuestionProps {
-  readonly desk: CaseController;
+  readonly controller: CaseController;
   readonly label: string;
   /** The end of its element code. */
   readonly track: string;
@@ -19,8 +19,8 @@ interface ButtonWithQuestionProps {
 
 /** Asks once more before it acts. */
 export function ButtonWithQuestion(props: ButtonWithQuestionProps) {
-  const { desk, label, track, look = '', disabled = false, title, text, confirmText, onConfirm } = props;
-  const state = useController(desk);
+  const { controller, label, track, look = '', disabled = false, title, text, confirmText, onConfirm } = props;
+  const state = useController(controller);
   const [isAsking, setAsking] = useState(false);
   return (
     <>

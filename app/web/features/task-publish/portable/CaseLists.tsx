@@ -10,9 +10,9 @@ import { caseHeading, phaseText, queueTitle } from './workflowStatus.ts';
 const track = 'features/task-publish/PortableWorkflowPage';
 
 /** The user's own cases, and those that wait for somebody of the staff. */
-export function CaseLists({ desk }: { readonly desk: CaseController }) {
+export function CaseLists({ controller }: { readonly controller: CaseController }) {
   const [query] = useSearchParams();
-  const state = useController(desk);
+  const state = useController(controller);
   const idle = isIdle(state);
   const canViewHandoffs = state.canViewHandoffs || state.shown?.canViewHandoffs || query.get('queue') === '1';
   return (
@@ -24,11 +24,11 @@ export function CaseLists({ desk }: { readonly desk: CaseController }) {
         titleOf={(item) => `${caseHeading(item)} · ${phaseText(item)}`}
         disabled={!idle}
         tracks={[`${track}.run`, `${track}.run.2`]}
-        onRead={desk.readMyCases}
-        onOpen={({ caseId }) => desk.openCase(caseId)}
+        onRead={controller.readMyCases}
+        onOpen={({ caseId }) => controller.openCase(caseId)}
       >
         {state.isStaffView && (
-          <CommandButton look="is-small" text="返回我的任务" disabled={!idle} track={`${track}.run.5`} onPress={desk.openMyCase} />
+          <CommandButton look="is-small" text="返回我的任务" disabled={!idle} track={`${track}.run.5`} onPress={controller.openMyCase} />
         )}
       </CaseList>
       {canViewHandoffs && (
@@ -39,8 +39,8 @@ export function CaseLists({ desk }: { readonly desk: CaseController }) {
           titleOf={queueTitle}
           disabled={!idle}
           tracks={[`${track}.run.3`, `${track}.run.4`]}
-          onRead={desk.readHandoffQueue}
-          onOpen={({ caseId }) => desk.openCase(caseId, { fromQueue: true })}
+          onRead={controller.readHandoffQueue}
+          onOpen={({ caseId }) => controller.openCase(caseId, { fromQueue: true })}
         />
       )}
     </>

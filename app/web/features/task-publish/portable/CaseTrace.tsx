@@ -9,12 +9,12 @@ import { Disclosure } from './Disclosure.tsx';
 const track = 'features/task-publish/PortableWorkflowPage';
 
 /** All that has happened in the case, in its order. */
-export function CaseTrace({ desk }: { readonly desk: CaseController }) {
+export function CaseTrace({ controller }: { readonly controller: CaseController }) {
   const translate = useTranslate();
-  const { running, trace } = useController(desk);
+  const { running, trace } = useController(controller);
   return (
     <section className="tv-panel" aria-label={translate('业务流水')}>
-      <CommandButton look="is-small" text="查看流水" disabled={running} track={`${track}.run.9`} onPress={() => desk.readTrace()} />
+      <CommandButton look="is-small" text="查看流水" disabled={running} track={`${track}.run.9`} onPress={() => controller.readTrace()} />
       {trace?.events.length === 0 && <p className="tv-hint">{translate('暂无流水')}</p>}
       {trace?.events.map((event) => (
         <Disclosure key={event.seq} title={traceTitle(event)}>
@@ -27,7 +27,7 @@ export function CaseTrace({ desk }: { readonly desk: CaseController }) {
           text="更多流水"
           disabled={running}
           track={`${track}.run.11`}
-          onPress={() => desk.readTrace(trace.next)}
+          onPress={() => controller.readTrace(trace.next)}
         />
       )}
     </section>

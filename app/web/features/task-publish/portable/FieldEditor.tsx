@@ -9,9 +9,9 @@ import { editableFields, fieldChoices, fieldLabel, mainField, typedValue } from 
 const track = 'features/task-publish/PortableWorkflowPage';
 
 /** Changes one field of the case at a time. */
-export function FieldEditor({ desk, shown }: CaseViewProps) {
+export function FieldEditor({ controller, shown }: CaseViewProps) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   const canEdit = shown.allowedActions.includes('edit');
   if (!canEdit && !shown.allowedActions.includes('handoff_resolve')) return null;
 
@@ -30,7 +30,7 @@ export function FieldEditor({ desk, shown }: CaseViewProps) {
               value={key}
               disabled={disabled}
               data-track={`${track}.select.2`}
-              onChange={({ target }) => desk.type({ fieldKey: target.value, fieldValue: '' })}
+              onChange={({ target }) => controller.type({ fieldKey: target.value, fieldValue: '' })}
             >
               {editableFields(shown.packId).map((field) => (
                 <option key={field} value={field}>
@@ -44,7 +44,7 @@ export function FieldEditor({ desk, shown }: CaseViewProps) {
             text="填入当前值"
             disabled={disabled}
             track={`${track}.setEdit`}
-            onPress={() => desk.type({ fieldValue: typedValue(shown.fields, key) })}
+            onPress={() => controller.type({ fieldValue: typedValue(shown.fields, key) })}
           />
         </div>
         {key === 'nodes' && <p className="tv-hint">{translate(nodesHint)}</p>}
@@ -55,7 +55,7 @@ export function FieldEditor({ desk, shown }: CaseViewProps) {
             value={fieldValue}
             disabled={disabled}
             data-track={`${track}.select.3`}
-            onChange={({ target }) => desk.type({ fieldValue: target.value })}
+            onChange={({ target }) => controller.type({ fieldValue: target.value })}
           >
             <option value="">{translate('请选择')}</option>
             {Object.entries(choices).map(([value, name]) => (
@@ -72,7 +72,7 @@ export function FieldEditor({ desk, shown }: CaseViewProps) {
             value={fieldValue}
             disabled={disabled}
             data-track={`${track}.textarea.2`}
-            onChange={({ target }) => desk.type({ fieldValue: target.value })}
+            onChange={({ target }) => controller.type({ fieldValue: target.value })}
           />
         )}
         {canEdit && (
@@ -82,17 +82,17 @@ export function FieldEditor({ desk, shown }: CaseViewProps) {
               text="保存修改"
               disabled={disabled || !fieldValue.trim()}
               track={`${track}.saveField`}
-              onPress={() => desk.saveField('edit')}
+              onPress={() => controller.saveField('edit')}
             />
             {Object.hasOwn(shown.fields, key) && (
               <ButtonWithQuestion
-                desk={desk}
+                controller={controller}
                 label="清空此字段"
                 track="setDialog"
                 title={`${translate('清空')}${translate(fieldLabel(key))}`}
                 text={translate('清空后会重新校验草稿，已有确认将失效。')}
                 confirmText="确认清空"
-                onConfirm={() => desk.saveField('edit', { clears: true })}
+                onConfirm={() => controller.saveField('edit', { clears: true })}
               />
             )}
           </div>

@@ -20,9 +20,9 @@ const repairLabels = { ...lifecycleActionLabels, observe: '读取工单进度' }
 const isProof = ({ label }: Fact) => ['派工回执编号', '观察依据', '验收凭证'].includes(label);
 
 /** Follows a submitted case until the work is done. */
-export function Fulfilment({ desk, shown }: CaseViewProps) {
+export function Fulfilment({ controller, shown }: CaseViewProps) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   if (shown.phase !== 'submitted') return null;
   const { packId, lifecycle, allowedActions } = shown;
   const title = translate(isRepair(packId) ? '工单进度' : '履约跟进');
@@ -53,13 +53,13 @@ export function Fulfilment({ desk, shown }: CaseViewProps) {
             value={state.inputs.handoffText}
             disabled={!isIdle(state)}
             data-track={`${track}.textarea.3`}
-            onChange={({ target }) => desk.type({ handoffText: target.value })}
+            onChange={({ target }) => controller.type({ handoffText: target.value })}
           />
         </label>
       )}
       <div className="tv-buttons">
         {actions.map(([action, label]) => (
-          <ActionButton key={action} desk={desk} shown={shown} action={action} label={label} track="send.3" />
+          <ActionButton key={action} controller={controller} shown={shown} action={action} label={label} track="send.3" />
         ))}
       </div>
     </Panel>

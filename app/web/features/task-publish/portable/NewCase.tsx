@@ -7,9 +7,9 @@ import { packNames } from './workflowStatus.ts';
 const track = 'features/task-publish/PortableWorkflowPage';
 
 /** Begins a case, or another one once the one that is shown has ended. */
-export function NewCase({ desk, isFollowing = false }: { readonly desk: CaseController; readonly isFollowing?: boolean }) {
+export function NewCase({ controller, isFollowing = false }: { readonly controller: CaseController; readonly isFollowing?: boolean }) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   const idle = isIdle(state);
   return (
     <section className="tv-panel" aria-label={translate('新建业务')}>
@@ -26,14 +26,14 @@ export function NewCase({ desk, isFollowing = false }: { readonly desk: CaseCont
               checked={state.packId === packId}
               disabled={!idle}
               data-track={`${track}.select`}
-              onChange={() => desk.choosePack(packId)}
+              onChange={() => controller.choosePack(packId)}
             />
             {translate(name)}
           </label>
         ))}
       </div>
       {isFollowing ? (
-        <CommandButton text="新建任务" disabled={!idle} track={`${track}.run.10`} onPress={() => desk.startCase({ isFresh: true })} />
+        <CommandButton text="新建任务" disabled={!idle} track={`${track}.run.10`} onPress={() => controller.startCase({ isFresh: true })} />
       ) : (
         <CommandButton
           look="is-primary"
@@ -42,7 +42,7 @@ export function NewCase({ desk, isFollowing = false }: { readonly desk: CaseCont
           isBusy={state.running}
           disabled={!idle}
           track={`${track}.run.6`}
-          onPress={() => desk.startCase()}
+          onPress={() => controller.startCase()}
         />
       )}
     </section>

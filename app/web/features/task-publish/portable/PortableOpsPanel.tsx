@@ -7,14 +7,14 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
-import { createOpsDesk, type OpsSummary } from './opsDesk.ts';
+import { createOpsController, type OpsSummary } from './opsController.ts';
 
 /** The figures of the service, for those who run it. `labels` names the phases of a case. */
 export function PortableOpsPanel({ labels }: { readonly labels: Readonly<Record<string, string>> }) {
   const translate = useTranslate();
-  const [desk] = useState(createOpsDesk);
-  const { summary, running, error } = useController(desk);
-  useEffect(() => desk.stop, [desk]);
+  const [controller] = useState(createOpsController);
+  const { summary, running, error } = useController(controller);
+  useEffect(() => controller.stop, [controller]);
 
   return (
     <Panel title="运营指标" aria-label={translate('运营指标')}>
@@ -32,7 +32,7 @@ export function PortableOpsPanel({ labels }: { readonly labels: Readonly<Record<
         busyText="读取运营指标"
         isBusy={running}
         track="features/task-publish/PortableOpsPanel.read"
-        onPress={desk.read}
+        onPress={controller.read}
       />
     </Panel>
   );

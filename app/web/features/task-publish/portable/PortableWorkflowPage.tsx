@@ -26,14 +26,14 @@ export default function PortableWorkflowPage() {
 function PortableWorkflow() {
   const translate = useTranslate();
   const [query] = useSearchParams();
-  const [desk] = useState(createCaseController);
-  const state = useController(desk);
+  const [controller] = useState(createCaseController);
+  const state = useController(controller);
   const { shown, ready, isStaffView, canViewOps, running, unconfirmed, error } = state;
 
   useEffect(() => {
-    void desk.open();
-    return desk.stop;
-  }, [desk]);
+    void controller.open();
+    return controller.stop;
+  }, [controller]);
 
   if (!currentUserId()) return <p className="tv-hint">{translate('请先登录')}</p>;
   return (
@@ -43,12 +43,12 @@ function PortableWorkflow() {
         {unconfirmed && (
           <Notice tone="warning" text={translate('上次操作未取得有效回执，请先刷新核对。')}>
             <div className="tv-buttons">
-              <CaseRefresh desk={desk} />
+              <CaseRefresh controller={controller} />
               <CommandButton
                 text="重试原请求"
                 disabled={running}
                 track="features/task-publish/PortableWorkflowPage.run.8"
-                onPress={desk.retry}
+                onPress={controller.retry}
               />
             </div>
           </Notice>
@@ -56,13 +56,15 @@ function PortableWorkflow() {
       </div>
       <div className="tv-columns">
         {shown ? (
-          <CaseView desk={desk} shown={shown} />
+          <CaseView controller={controller} shown={shown} />
         ) : (
-          <div className="tv-panels">{ready ? !isStaffView && <NewCase desk={desk} /> : <LoadingSkeleton variant="detail" />}</div>
+          <div className="tv-panels">
+            {ready ? !isStaffView && <NewCase controller={controller} /> : <LoadingSkeleton variant="detail" />}
+          </div>
         )}
         <aside className="tv-panels tv-side">
-          <CaseLists desk={desk} />
-          {shown && <CaseTrace desk={desk} />}
+          <CaseLists controller={controller} />
+          {shown && <CaseTrace controller={controller} />}
           {(canViewOps || shown?.canViewOps || query.get('ops') === '1') && <PortableOpsPanel labels={casePhaseLabels} />}
         </aside>
       </div>

@@ -8,9 +8,9 @@ import { Disclosure } from './Disclosure.tsx';
 const track = 'features/task-publish/PortableWorkflowPage';
 
 /** What the service asks, and the place to tell it more. */
-export function RequirementInput({ desk, shown }: CaseViewProps) {
+export function RequirementInput({ controller, shown }: CaseViewProps) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   const field = useRef<HTMLTextAreaElement>(null);
   const { message, references } = state.inputs;
   const canSend = shown.allowedActions.includes('message');
@@ -28,7 +28,7 @@ export function RequirementInput({ desk, shown }: CaseViewProps) {
               value={message}
               disabled={!isIdle(state)}
               data-track={`${track}.textarea`}
-              onChange={({ target }) => desk.type({ message: target.value })}
+              onChange={({ target }) => controller.type({ message: target.value })}
             />
           </label>
           <Disclosure title={translate('引用已授权资料')} startsOpen={references !== ''}>
@@ -39,10 +39,10 @@ export function RequirementInput({ desk, shown }: CaseViewProps) {
               value={references}
               disabled={!isIdle(state)}
               data-track={`${track}.input`}
-              onChange={({ target }) => desk.type({ references: target.value })}
+              onChange={({ target }) => controller.type({ references: target.value })}
             />
           </Disclosure>
-          <ActionButton desk={desk} shown={shown} action="message" label="发送" track="send" look="is-soft" next={field} />
+          <ActionButton controller={controller} shown={shown} action="message" label="发送" track="send" look="is-soft" next={field} />
         </>
       )}
     </section>

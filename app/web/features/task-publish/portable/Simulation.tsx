@@ -13,9 +13,9 @@ const actions = Object.entries(simulationActionLabels) as [SimulationAction, str
 const inputLabels = { sim_dispatch: '模拟维修员编号', sim_invite: '受邀参与者编号', sim_deliver: '交付说明' };
 
 /** Plays what the host and the other people would do. */
-export function Simulation({ desk, shown }: CaseViewProps) {
+export function Simulation({ controller, shown }: CaseViewProps) {
   const translate = useTranslate();
-  const state = useController(desk);
+  const state = useController(controller);
   const isAllowed = ([action]: readonly [string, string]) => shown.allowedActions.includes(action);
   if (!isSimulated(shown) || !actions.some(isAllowed)) return null;
   const inputLabel = Object.entries(inputLabels).find(isAllowed)?.[1];
@@ -30,13 +30,13 @@ export function Simulation({ desk, shown }: CaseViewProps) {
             value={state.inputs.simulationInput}
             disabled={!isIdle(state)}
             data-track="features/task-publish/PortableWorkflowPage.input.2"
-            onChange={({ target }) => desk.type({ simulationInput: target.value })}
+            onChange={({ target }) => controller.type({ simulationInput: target.value })}
           />
         </label>
       )}
       <div className="tv-buttons">
         {actions.map(([action, label]) => (
-          <ActionButton key={action} desk={desk} shown={shown} action={action} label={label} track="send.2" />
+          <ActionButton key={action} controller={controller} shown={shown} action={action} label={label} track="send.2" />
         ))}
       </div>
     </Panel>

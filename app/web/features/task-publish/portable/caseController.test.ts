@@ -27,16 +27,16 @@ function openService() {
 
 /** A window that opens the page, or reloads it. */
 async function openPage() {
-  const desk = createCaseController();
-  onTestFinished(desk.stop);
-  await desk.open();
-  return desk;
+  const controller = createCaseController();
+  onTestFinished(controller.stop);
+  await controller.open();
+  return controller;
 }
 
 async function openCase() {
-  const desk = await openPage();
-  await desk.startCase();
-  return desk;
+  const controller = await openPage();
+  await controller.startCase();
+  return controller;
 }
 
 const lostAnswer = () => {
@@ -47,13 +47,13 @@ beforeEach(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId
 
 test('a case is begun again with the same body, another kind of case with a new id', async () => {
   const { calls } = openService();
-  const desk = await openCase();
-  await desk.startCase();
-  desk.choosePack('facility-repair');
-  await desk.startCase();
+  const controller = await openCase();
+  await controller.startCase();
+  controller.choosePack('facility-repair');
+  await controller.startCase();
   const [first, again, other] = calls.filter(({ path }) => path.endsWith('/cases')).map(({ body }) => body);
   expect(again).toBe(first);
-  expect(JSON.parse(other!)).toEqual({ case_id: desk.getState().caseId, pack_id: 'facility-repair', host_mode: 'simulation' });
+  expect(JSON.parse(other!)).toEqual({ case_id: controller.getState().caseId, pack_id: 'facility-repair', host_mode: 'simulation' });
   expect(other).not.toContain(JSON.parse(first!).case_id);
 });
 
@@ -62,18 +62,18 @@ test('a confirmation without an answer outlives the window, and blocks until the
   service.onEvent = lostAnswer;
   await (await openCase()).send('confirm', { digest: 'd' });
 
-  const desk = await openPage();
-  await desk.send('handoff', {});
-  expect(desk.getState().unconfirmed).toMatchObject({ kind: 'confirm', expected_revision: 1 });
+  const controller = await openPage();
+  await controller.send('handoff', {});
+  expect(controller.getState().unconfirmed).toMatchObject({ kind: 'confirm', expected_revision: 1 });
   expect(service.eventsOf('handoff')).toEqual([]);
 
-  await desk.retry();
+  await controller.retry();
   expect(new Set(service.eventsOf('confirm')).size).toBe(1);
   expect(service.eventsOf('confirm')).toHaveLength(2);
 
   service.revision = 2;
-  await desk.refreshCase();
-  expect(desk.getState().unconfirmed).toBeUndefined();
+  await controller.refreshCase();
+  expect(controller.getState().unconfirmed).toBeUndefined();
   expect((await openPage()).getState().unconfirmed).toBeUndefined();
 });
 
@@ -84,28 +84,28 @@ test.each([
   ['a failure', 500, 500, true],
 ])('after %s the event is open: %4$s', async (_name, code, status, isOpen) => {
   const service = openService();
-  const desk = await openCase();
+  const controller = await openCase();
   service.onEvent = () => json({ detail: '方案已更新', code }, status);
   const reads = service.calls.length;
-  await desk.send('prepare', {});
-  expect(desk.getState()).toMatchObject({ error: '方案已更新', running: false });
-  expect(desk.getState().unconfirmed !== undefined).toBe(isOpen);
+  await controller.send('prepare', {});
+  expect(controller.getState()).toMatchObject({ error: '方案已更新', running: false });
+  expect(controller.getState().unconfirmed !== undefined).toBe(isOpen);
   expect(service.calls.length - reads).toBe(code === 409 ? 2 : 1);
 });
 
 test('a dispatch is over only with its own result', async () => {
   const service = openService();
-  const desk = await openCase();
+  const controller = await openCase();
   service.onEvent = lostAnswer;
-  await desk.send('sim_dispatch', { assignee: 'R-12' });
+  await controller.send('sim_dispatch', { assignee: 'R-12' });
   service.revision = 2;
   service.result = json({ code: 0, data: { status: 'processing' } });
-  await desk.refreshCase();
-  expect(desk.getState().unconfirmed).toBeDefined();
+  await controller.refreshCase();
+  expect(controller.getState().unconfirmed).toBeDefined();
 
   service.result = json({ code: 404 }, 404);
-  await desk.refreshCase();
-  expect(desk.getState()).toMatchObject({ unconfirmed: undefined, error: '原派工请求未取得成功回执，请核对当前工单进度。' });
+  await controller.refreshCase();
+  expect(controller.getState()).toMatchObject({ unconfirmed: undefined, error: '原派工请求未取得成功回执，请核对当前工单进度。' });
 });
 
 test('a case that the service has not got any more holds nobody up', async () => {
@@ -113,37 +113,37 @@ test('a case that the service has not got any more holds nobody up', async () =>
   service.onEvent = lostAnswer;
   await (await openCase()).send('sim_dispatch', { assignee: 'R-12' });
   serve(() => json({ code: 404, msg: '任务不存在' }, 404));
-  const desk = await openPage();
-  expect(desk.getState()).toMatchObject({ ready: true, unconfirmed: undefined, error: '' });
+  const controller = await openPage();
+  expect(controller.getState()).toMatchObject({ ready: true, unconfirmed: undefined, error: '' });
 });
 
 test('what is typed goes only with the event that sends it', async () => {
   const service = openService();
-  const desk = await openCase();
-  const typed = () => desk.getState().inputs;
-  desk.type({ message: '两周内', fieldKey: 'budget', fieldValue: '3000' });
-  await desk.refreshCase();
-  await desk.send('handoff', {});
+  const controller = await openCase();
+  const typed = () => controller.getState().inputs;
+  controller.type({ message: '两周内', fieldKey: 'budget', fieldValue: '3000' });
+  await controller.refreshCase();
+  await controller.send('handoff', {});
   service.onEvent = () => json({ code: 409, msg: '任务已更新' }, 409);
-  await desk.saveField('edit');
+  await controller.saveField('edit');
   expect((await openPage()).getState().inputs).toEqual(typed());
   expect(typed()).toMatchObject({ message: '两周内', fieldValue: '3000' });
 
   service.onEvent = () => undefined;
-  await desk.saveField('edit');
+  await controller.saveField('edit');
   expect(service.eventsOf('edit').at(-1)).toContain('{"fields":{"budget":"3000"}}');
   expect(typed()).toMatchObject({ message: '两周内', fieldKey: '', fieldValue: '' });
 });
 
 test('nothing is sent that could not be written down first', async () => {
   const service = openService();
-  const desk = await openCase();
+  const controller = await openCase();
   const write = Storage.prototype.setItem;
   Storage.prototype.setItem = () => {
     throw new DOMException('full', 'QuotaExceededError');
   };
-  await desk.send('confirm', { digest: 'd' });
+  await controller.send('confirm', { digest: 'd' });
   Storage.prototype.setItem = write;
   expect(service.eventsOf('confirm')).toEqual([]);
-  expect(desk.getState().error).toContain('尚未提交');
+  expect(controller.getState().error).toContain('尚未提交');
 });

@@ -37,7 +37,7 @@ export type CaseController = ReturnType<typeof createCaseController>;
 
 /** What every part of the screen that shows a case is given. */
 export interface CaseViewProps {
-  readonly desk: CaseController;
+  readonly controller: CaseController;
   readonly shown: WorkflowCase;
 }
 

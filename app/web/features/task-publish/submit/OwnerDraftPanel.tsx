@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router';
 import type { OwnerDraftStage } from '#web/features/task-lifecycle/taskRules.ts';
 import { taskPublishEntryState } from '#web/features/task-publish/publishEntry.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
-import { useIsShown } from '#web/shared/async/useIsShown.ts';
+import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
@@ -47,7 +47,7 @@ const unsentProject: StageTexts = { ...unsent, text: '内容已经存下来了�
 export function OwnerDraftPanel({ taskId, stage, internalProject, isPaid, rejectReason }: OwnerDraftPanelProps) {
   const translate = useTranslate();
   const navigate = useNavigate();
-  const isShown = useIsShown();
+  const isShown = useIsMounted();
   const [journal] = useState(() => createPublishCommandJournal(taskId));
   const [isOpening, setOpening] = useState(false);
   const [message, setMessage] = useState('');

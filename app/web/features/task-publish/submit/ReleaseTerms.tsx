@@ -5,7 +5,7 @@ import { FormField } from '#web/shared/ui/FormField.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { InviteCandidatePicker } from './InviteCandidatePicker.tsx';
 import { InviteeField } from './InviteeField.tsx';
-import type { ConfirmChoices } from './nodeConfirmation.ts';
+import type { ConfirmChoices } from './nodeConfirmController.ts';
 
 const track = 'features/task-publish/TaskPublishReviewPanel';
 const daysRule = '领取后1–365天；不改变总体工期。';

@@ -14,7 +14,7 @@ import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { ConfirmedNodesTable } from './ConfirmedNodesTable.tsx';
 import { missingInviteesText, parseInvitees } from './inviteList.ts';
-import { type ConfirmChoices, confirmChoicesOf, useNodeConfirm } from './nodeConfirmation.ts';
+import { type ConfirmChoices, confirmChoicesOf, useNodeConfirm } from './nodeConfirmController.ts';
 import { ReleaseTerms } from './ReleaseTerms.tsx';
 import { SubmissionOutcome } from './SubmissionOutcome.tsx';
 import { useStandingTold } from './useReviewPoll.ts';

@@ -15,13 +15,13 @@ import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
 import { accountFormMissing, isSavedToAccount } from './accountForm.ts';
-import { useAsyncSubmission } from './asyncSubmission.ts';
 import { GenerationProgress } from './GenerationProgress.tsx';
 import { InviteCandidatePicker } from './InviteCandidatePicker.tsx';
 import { InviteeField } from './InviteeField.tsx';
 import { missingInviteesText, parseInvitees } from './inviteList.ts';
 import { ReviewResult } from './ReviewResult.tsx';
 import { SubmissionOutcome } from './SubmissionOutcome.tsx';
+import { useAsyncSubmission } from './submissionController.ts';
 import { useStandingTold } from './useReviewPoll.ts';
 
 interface TaskSubmissionStatusProps {

@@ -3,8 +3,8 @@ import { filledDraft } from '#web/features/task-publish/testPublish.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { testCommand } from '#web/testCommand.ts';
 import type { Call } from '#web/testService.ts';
-import { createSubmissionController } from './asyncSubmission.ts';
-import { createNodeConfirmController } from './nodeConfirmation.ts';
+import { createNodeConfirmController } from './nodeConfirmController.ts';
+import { createSubmissionController } from './submissionController.ts';
 
 // A busy machine takes its time for this many stories.
 vi.setConfig({ testTimeout: 120_000 });
@@ -33,24 +33,24 @@ function answerTo({ path, method }: Call, submitted: object | undefined) {
 }
 
 /** Each press of the button begins with what the screen shows by then. */
-function pressing<Desk extends ReturnType<typeof createNodeConfirmController> | ReturnType<typeof createSubmissionController>>(
-  desk: Desk,
+function pressing<Controller extends ReturnType<typeof createNodeConfirmController> | ReturnType<typeof createSubmissionController>>(
+  controller: Controller,
   submit: (choice: number) => Promise<boolean>,
 ) {
   let chosen = 0;
   return {
-    ...desk,
+    ...controller,
     async begin(choice: number) {
       chosen = choice;
-      await desk.read();
+      await controller.read();
       await submit(choice);
     },
     async resume() {
-      await desk.read();
-      if (desk.getState().held) await desk.recover();
-      if (desk.getState().phase === 'ready') await submit(chosen);
+      await controller.read();
+      if (controller.getState().held) await controller.recover();
+      if (controller.getState().phase === 'ready') await submit(chosen);
     },
-    check: desk.read,
+    check: controller.read,
   };
 }
 
@@ -64,14 +64,14 @@ test('whatever happens on the way, nodes are confirmed once, and shown only when
     {
       ...shared,
       open() {
-        const desk = createNodeConfirmController(link);
-        return pressing(desk, (choice) =>
-          desk.confirm(draft, { inviteUserIds: '', revisionLimit: String(choice), deliveryDays: '9', delivery: 'whole' }, () => {}),
+        const controller = createNodeConfirmController(link);
+        return pressing(controller, (choice) =>
+          controller.confirm(draft, { inviteUserIds: '', revisionLimit: String(choice), deliveryDays: '9', delivery: 'whole' }, () => {}),
         );
       },
-      begin: (desk, choice) => desk.begin(choice),
+      begin: (controller, choice) => controller.begin(choice),
       isCommand: ({ path }) => path.endsWith('/nodes/confirm'),
-      shownDone: (desk) => desk.getState().confirmed?.requestId,
+      shownDone: (controller) => controller.getState().confirmed?.requestId,
       records: ([effect], call) => answerTo(call, effect && JSON.parse(effect.call.body)),
     },
     { numRuns: 150 },
@@ -82,12 +82,12 @@ test('whatever happens on the way, a task is sent to its review once, and shown 
     {
       ...shared,
       open() {
-        const desk = createSubmissionController(link);
-        return pressing(desk, () => desk.submit(draft, () => {}));
+        const controller = createSubmissionController(link);
+        return pressing(controller, () => controller.submit(draft, () => {}));
       },
-      begin: (desk, choice) => desk.begin(choice),
+      begin: (controller, choice) => controller.begin(choice),
       isCommand: ({ path }) => path.endsWith('/submit-async'),
-      shownDone: (desk) => desk.getState().confirmed?.requestId,
+      shownDone: (controller) => controller.getState().confirmed?.requestId,
       records: ([effect], call) => answerTo(call, effect && { publishGeneration: { state: 'queued' } }),
     },
     { numRuns: 150 },

@@ -2,8 +2,8 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import { createMemoryRouter, MemoryRouter, RouterProvider } from 'react-router';
 import { beforeEach, expect, test } from 'vitest';
 import { keptText } from '#web/shared/commands/useKeptText.ts';
+import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
-import { businessDialog } from '#web/shared/telling/businessDialog.ts';
 import { BusinessDialogHost } from './BusinessDialogHost.tsx';
 
 const press = (name: string, clicks = 1) => fireEvent.click(screen.getByRole('button', { name }), { detail: clicks });

@@ -2,8 +2,6 @@ import { useEffect, useId, useRef, useSyncExternalStore } from 'react';
 import { useLocation } from 'react-router';
 import { setFlowConfirmHandler } from '#web/shared/api/httpClient.ts';
 import { useKeptText } from '#web/shared/commands/useKeptText.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import {
   businessDialog,
   cancelRequests,
@@ -11,7 +9,9 @@ import {
   finishRequest,
   onShownRequest,
   shownRequest,
-} from '#web/shared/telling/businessDialog.ts';
+} from '#web/shared/feedback/businessDialog.ts';
+import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { onAccountChange } from '#web/shared/session/accountWatch.ts';
 import { DialogHead } from './DialogHead.tsx';
 import { ModalDialog } from './ModalDialog.tsx';
 import './BusinessDialogHost.css';

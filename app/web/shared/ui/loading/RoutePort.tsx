@@ -3,8 +3,8 @@ import { useLocation } from 'react-router';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
 import { LoadingSkeleton } from './LoadingSkeleton.tsx';
+import { LoadingSlot } from './lazyPage.tsx';
 import { PagePlaceholder } from './PagePlaceholder.tsx';
-import { LoadingSlot } from './pageUnit.tsx';
 
 interface RoutePortProps {
   /** The page is the messages workspace, which fills the window. */

@@ -1,0 +1,47 @@
+import { useState } from 'react';
+import { useController } from '#web/shared/commands/controllerFrame.ts';
+import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
+import type { createTwoSidedController } from '#web/shared/commands/twoSidedController.ts';
+import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
+import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { Notice } from '#web/shared/ui/Notice.tsx';
+import type { FdeCaseRecord, FdeHomeRecord } from './fdeRecord.ts';
+
+interface FdeOutcomeProps {
+  readonly controller: Pick<ReturnType<typeof createTwoSidedController>, 'getState' | 'subscribe' | 'dropError'> & {
+    readonly record: FdeCaseRecord | FdeHomeRecord;
+  };
+  /** What the controller reads is only beside the point here, and nobody misses it. */
+  readonly isAside?: boolean;
+}
+
+/** What became of the last command, or why nothing could be read. */
+export function FdeOutcome({ controller, isAside = false }: FdeOutcomeProps) {
+  const { sent, notice, error, busy } = useController(controller);
+  // A controller outlives its page. That something went well then is no news.
+  const [sentBefore] = useState(() => controller.getState().sent);
+  const { readError } = useController<SeenRecord<unknown>>(controller.record);
+  const refresh = (
+    <CommandButton
+      look="is-small"
+      text="刷新核对"
+      disabled={busy !== undefined}
+      track="features/cloud-fde/DeskOutcome.refresh"
+      onPress={async () => {
+        // Once the newest state is on screen, there is nothing left to look up.
+        if (await controller.record.refresh()) controller.dropError();
+      }}
+    />
+  );
+  return (
+    <>
+      <Notice tone="error" text={error || isAside ? '' : readError}>
+        {refresh}
+      </Notice>
+      <FollowedNotice key={`error-${sent?.requestId}`} tone="error" text={error}>
+        {refresh}
+      </FollowedNotice>
+      <FollowedNotice key={`notice-${sent?.requestId}`} tone="success" text={sent === sentBefore ? '' : notice} />
+    </>
+  );
+}
