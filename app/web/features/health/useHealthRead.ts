@@ -30,13 +30,13 @@ interface Seen<Data> extends SeenRecord<Data> {
  * What a health page shows, read when it opens, and again whenever one of the writes that `changedBy` names has ended. The function of the
  * first drawing is the one that reads.
  */
-export function useHealthRead<Data>(read: () => Promise<Data>, unread: string, changedBy?: HealthSupportSlot): HealthRead<Data> {
+export function useHealthRead<Data>(read: () => Promise<Data>, fallback: string, changedBy?: HealthSupportSlot): HealthRead<Data> {
   const [seen, setSeen] = useState<Seen<Data>>({ isReading: true, readError: '' });
   const { current } = useHealthOwner((readError) => setSeen({ isReading: false, readError }));
   const [{ show, readAgain, reload }] = useState(() => {
     const show = (part: Partial<SeenRecord<Data>>) =>
       setSeen((known) => ({ ...known, ...part, ...('data' in part && { readAt: Date.now(), isOutdated: false }) }));
-    const readAgain = createRecordReader({ read, unread, isCurrent: current, show });
+    const readAgain = createRecordReader({ read, fallback, isCurrent: current, show });
     const reload = () =>
       readAgain().then(
         () => true,

@@ -72,7 +72,7 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
   const { drafts, draftOf, offers, texts } = parts;
   const read: () => Promise<Data> = createRecordReader<Data>({
     read: (signal) => parts.read(signal).catch(closeLost),
-    unread: texts.unread,
+    fallback: texts.unread,
     show(seen) {
       if (seen.data === undefined) return command.change(seen);
       const { data: before } = command.getState();

@@ -26,7 +26,7 @@ async function readWallet(pageNo: PageNumbers) {
 /** The user's wallet, and what moves its withdrawals on. */
 export function createWalletController() {
   let wanted: PageNumbers = { withdrawals: 1, ledger: 1 };
-  const controller = createRecordController({ read: () => readWallet(wanted), unread: '钱包读取失败' });
+  const controller = createRecordController({ read: () => readWallet(wanted), fallback: '钱包读取失败' });
   const { getState, subscribe, perform, clearOutcome } = controller;
   const withdrawal = createWithdrawal(controller.refresh);
   const isBusy = () => getState().busy !== '' || withdrawal.getState().busy;

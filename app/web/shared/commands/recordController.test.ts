@@ -10,7 +10,7 @@ import { createRecordController } from './recordController.ts';
 beforeEach(() => saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId: '7' }));
 
 const openController = () =>
-  createRecordController({ read: () => httpClient.get('/record'), unread: '读取失败', explain: (message) => `门禁：${message}` });
+  createRecordController({ read: () => httpClient.get('/record'), fallback: '读取失败', explain: (message) => `门禁：${message}` });
 
 const commandOf = (name: string, text: string) => ({
   name,

@@ -47,14 +47,14 @@ function openWrites(write: () => Promise<unknown>): Page {
 }
 
 function openRecordController({ send }: Service, said: string): Page {
-  const controller = createRecordController({ read: async () => ({}), unread: '' });
+  const controller = createRecordController({ read: async () => ({}), fallback: '' });
   return { ...controller, press: () => controller.perform({ name: 'press', content: '', send, done: () => said, refused: '' }) };
 }
 
 async function appointmentControllerOf({ send }: Service, said: string): Promise<Page> {
   const controller = createTwoSidedController({
     read: async () => ({}),
-    unread: '',
+    fallback: '',
     draft: {},
     offers: () => true,
     actions: { press: () => ({ content: '', send: () => send().then(() => said) }) },

@@ -20,7 +20,7 @@ function openController(
   const send = vi.fn(async (_note: string, _version: number, _requestId: string) => '已提交');
   const controller = createTwoSidedController({
     read,
-    unread: '未读到',
+    fallback: '未读到',
     draft: { note: '' },
     offers: ({ isOpen }) => isOpen,
     actions: {
@@ -181,7 +181,7 @@ test('what is typed while a command runs stays, and another account sees nothing
 
 test('what one of several controllers has done is read for all, and a part that cannot be made out fails alone', async () => {
   const service = { version: 1, isSound: true };
-  const shared = createSharedRecord({ read: async () => ({ ...service }), unread: '未读到' });
+  const shared = createSharedRecord({ read: async () => ({ ...service }), fallback: '未读到' });
   const raise = async () => {
     service.version += 1;
     return `第 ${service.version} 版`;
@@ -219,7 +219,7 @@ test('what was done though its answer was lost is not asked for again once the r
   const service = { version: 1, notes: [] as string[] };
   const controller = createTwoSidedController({
     read: async () => ({ ...service }),
-    unread: '未读到',
+    fallback: '未读到',
     draft: { note: '', other: '' },
     versions: ({ version }) => version,
     offers: (_data, _name: 'submit') => true,

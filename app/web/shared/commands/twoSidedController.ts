@@ -51,7 +51,7 @@ export interface TwoSidedState<Data, Draft, Name> extends SeenRecord<Data> {
 interface OwnRecord<Data> {
   readonly read: (signal: AbortSignal) => Promise<Data>;
   /** For a reading that fails without a text. */
-  readonly unread: string;
+  readonly fallback: string;
 }
 
 interface TwoSidedParts<Data, Draft, Name extends string> {

@@ -82,7 +82,7 @@ export function createAppointmentController(id: BusinessId) {
       if (!appointment.id && !appointment.state) throw new Error('预约不存在，或当前账号不是该预约参与方。');
       return { ...appointment, id: appointment.id || id, settlement: appointment.settlement ?? settlement };
     },
-    unread: '预约详情读取失败',
+    fallback: '预约详情读取失败',
     versions: ({ state, workflowVersion, deliveryVersion, negotiation, disputeState, rescheduleProposedTime, proposedExpectedTime }) => ({
       ...{ state, workflowVersion, deliveryVersion, disputeState, rescheduleProposedTime, proposedExpectedTime },
       negotiation: [negotiation?.id, negotiation?.status],

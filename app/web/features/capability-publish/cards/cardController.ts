@@ -83,7 +83,7 @@ export const cardCommand = (act: ManageActionKey | 'open', cardId: BusinessId): 
  * `reload` reads them again. Who has left the page is not led elsewhere.
  */
 export function createCardController(reload: () => void, isShown = () => true) {
-  const controller = createRecordController({ read: async () => undefined, unread: '' });
+  const controller = createRecordController({ read: async () => undefined, fallback: '' });
 
   /** Leads to the workspace, which shows the active conversation. `said`: what was done with the card before. */
   async function openCard(cardId: BusinessId, said = ''): Promise<void> {

@@ -91,7 +91,7 @@ function createReceptionController(conversationId: BusinessId) {
 
   const controller = createTwoSidedController({
     read: (signal) => readSide(conversationId, signal),
-    unread: '',
+    fallback: '',
     keptAs: `fde-project:${conversationId}`,
     draft: blankProject,
     offers: ({ reception }: FdeSide, _name: 'organise') => reception?.mayOrganise === true,

@@ -9,9 +9,9 @@ interface Dated<Data> {
 }
 
 /** What holds for one day. It is read again for whoever comes back, maybe on the next one, and for whoever stays past midnight. */
-export function useDailyRead<Data>(read: () => Promise<Data>, unread: string) {
+export function useDailyRead<Data>(read: () => Promise<Data>, fallback: string) {
   const dated = async (): Promise<Dated<Data>> => ({ day: shanghaiDayKey(), found: await read() });
-  const { data, reload, readAgain, show, ...reading } = useHealthRead(dated, unread);
+  const { data, reload, readAgain, show, ...reading } = useHealthRead(dated, fallback);
   useEffect(() => pollWhileVisible({ tick: reload, onFocus: true }), [reload]);
   const followDay = useEffectEvent(() => data && data.day !== shanghaiDayKey() && reload());
   useEffect(() => pollWhileVisible({ everyMs: 60_000, tick: followDay }), []);

@@ -32,7 +32,7 @@ export const isCopy = ({ requestType }: DataRightsRequest) => requestType.toLowe
 
 /** What a user has asked of their data: asks for more, takes back and opens. */
 export function createDataRightsController() {
-  const controller = createRecordController({ read: accountRightsApi.requests, unread: '数据权利申请读取失败' });
+  const controller = createRecordController({ read: accountRightsApi.requests, fallback: '数据权利申请读取失败' });
 
   const perform = <Answer>(command: {
     readonly name: string;

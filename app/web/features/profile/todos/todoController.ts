@@ -26,7 +26,7 @@ export function createTodoController() {
       wanted = { scope, pageNo: lastPage };
       return { ...wanted, ...(await todoApi.page(scope, lastPage, todosPerPage, signal)) };
     },
-    unread: fallback,
+    fallback,
   });
   return {
     ...controller,

@@ -29,7 +29,7 @@ export function createDisputeFormController(taskId: BusinessId, nodeId: Business
   const read = (signal?: AbortSignal) => readDisputedWork(taskId, nodeId, signal);
   const controller = createRecordController({
     read,
-    unread: '争议请求失败',
+    fallback: '争议请求失败',
     explain: (message) => textByRules(message, nodeId ? nodeRefusals : wholeRefusals),
   });
   return {

@@ -23,7 +23,7 @@ export function createEvidenceRoomController(disputeId: BusinessId) {
   }
   const controller = createRecordController({
     read,
-    unread: '争议证据室请求失败',
+    fallback: '争议证据室请求失败',
     explain: (message) => textByRules(message, roomRefusals),
   });
 

@@ -94,7 +94,7 @@ export const reclaimSteps = {
 
 /** Both sides settle what is late, one step at a time. `reload` reads the task again: somebody else may have been faster. */
 export function createReclaimController(taskId: BusinessId, reload: () => Promise<void>) {
-  const { getState, subscribe, perform, clearOutcome } = createRecordController({ read: reload, unread: '' });
+  const { getState, subscribe, perform, clearOutcome } = createRecordController({ read: reload, fallback: '' });
   return {
     getState,
     subscribe,

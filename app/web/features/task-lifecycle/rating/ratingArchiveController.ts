@@ -39,7 +39,7 @@ export function createRatingArchiveController(taskId: BusinessId) {
         (failure) => ({ completion, archiveError: failureText(failure, '归档快照加载失败') }),
       );
     },
-    unread: '任务完成读模加载失败',
+    fallback: '任务完成读模加载失败',
   });
 
   const readArchive = () => {

@@ -14,7 +14,7 @@ export type ConfirmedTask = Awaited<ReturnType<typeof readConfirmedTask>>;
 export function createFinalConfirmationController(taskId: BusinessId) {
   const controller = createRecordController({
     read: (signal) => readConfirmedTask(taskId, signal),
-    unread: '整单确认请求失败',
+    fallback: '整单确认请求失败',
     explain: (message) => textByRules(message, refusals),
   });
   return {

@@ -65,7 +65,7 @@ export function createReviewHistoryController(taskId: BusinessId) {
         if (failure instanceof PublishBundleError) change({ data: undefined });
         throw failure;
       }),
-    unread: '读取失败，输入仍保留。',
+    fallback: '读取失败，输入仍保留。',
     show: change,
   });
   /** A failure stands in the state. */
