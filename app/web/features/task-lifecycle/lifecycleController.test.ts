@@ -21,7 +21,7 @@ const openController = (offers = (_requestKey: string) => true) =>
     offers,
     payload: ({ text }) => ({ text }),
     send: ({ payload, requestId }) => httpClient.post('/controller', payload, { requestId }).then(String),
-    shows: (requestKey, { requestId }) => requestKey === requestId,
+    confirms: (requestKey, { requestId }) => requestKey === requestId,
     said: () => '已确认',
     stateOf: (requestKey) => requestKey,
     texts: {

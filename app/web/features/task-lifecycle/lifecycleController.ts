@@ -53,7 +53,7 @@ interface LifecycleParts<Data, Draft, Payload, Receipt> {
   /** Makes one request. Fails when the receipt speaks of something else. */
   readonly send: (command: LifecycleCommand<Payload, Receipt>) => Promise<Receipt>;
   /** Whether the service's records show this very command. */
-  readonly shows: (data: Data, command: LifecycleCommand<Payload, Receipt>) => boolean;
+  readonly confirms: (data: Data, command: LifecycleCommand<Payload, Receipt>) => boolean;
   readonly said: (command: LifecycleCommand<Payload, Receipt>, data: Data) => string;
   /** Where the record stands. What was said of a command goes once that is another place. */
   readonly stateOf: (data: Data) => string;
@@ -115,7 +115,7 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
     send: parts.send,
     async readBack(sent) {
       const data = await read();
-      return parts.shows(data, sent) ? data : undefined;
+      return parts.confirms(data, sent) ? data : undefined;
     },
     tell(outcome) {
       switch (outcome.kind) {

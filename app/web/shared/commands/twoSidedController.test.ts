@@ -14,7 +14,7 @@ function openController(
     readonly endsWhenRefused?: boolean;
     readonly settled?: () => string;
   } = {},
-  isIn = () => false,
+  confirms = () => false,
 ) {
   const read = vi.fn(async () => ({ version: 1, isOpen: true }));
   const send = vi.fn(async (_note: string, _version: number, _requestId: string) => '已提交');
@@ -26,7 +26,7 @@ function openController(
     actions: {
       submit({ version }, { note }) {
         if (!note) throw new Error('请填写');
-        return { content: note, send: (requestId) => send(note, version, requestId), clears: { note: '' }, isIn };
+        return { content: note, send: (requestId) => send(note, version, requestId), clears: { note: '' }, confirms };
       },
     },
     explain: (failure) => (failure instanceof Error ? failure.message : ''),
@@ -228,7 +228,7 @@ test('what was done though its answer was lost is not asked for again once the r
         content: note,
         send: () => Promise.reject(lost()),
         clears: { note: '' },
-        isIn: ({ notes }) => notes.includes(note),
+        confirms: ({ notes }) => notes.includes(note),
         found: '已在记录中',
       }),
     },

@@ -25,13 +25,13 @@ interface DecidedStep {
 }
 
 /**
- * `isIn`: whether a record that is read later shows just this decision (`isAsSent.ts`), and not something that the other side has done. So
- * after a lost answer the user is not asked to do it again. Without `isIn`, a step that is no longer offered counts as done. That is not
- * enough where the user has written something: so `clears`, which takes it out of the draft once it is done, needs `isIn`.
+ * `confirms`: whether a record that is read later shows just this decision (`isAsSent.ts`), and not something that the other side has done. So
+ * after a lost answer the user is not asked to do it again. Without `confirms`, a step that is no longer offered counts as done. That is not
+ * enough where the user has written something: so `clears`, which takes it out of the draft once it is done, needs `confirms`.
  */
 export type Proof<Draft, Data> =
-  | { readonly clears: Partial<Draft>; readonly isIn: (data: Data) => boolean }
-  | { readonly clears?: undefined; readonly isIn?: (data: Data) => boolean };
+  | { readonly clears: Partial<Draft>; readonly confirms: (data: Data) => boolean }
+  | { readonly clears?: undefined; readonly confirms?: (data: Data) => boolean };
 
 /** Fails with what is missing. */
 export type Action<Data, Draft> = (data: Data, draft: Draft) => Decision<Draft, Data>;
@@ -121,7 +121,7 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
   const show = (seen: Partial<SeenRecord<Data>>) => {
     if (seen.data === undefined) return change(seen);
     const shown = signatureOf(seen.data);
-    if (lost?.decision.isIn?.(seen.data)) {
+    if (lost?.decision.confirms?.(seen.data)) {
       const draft = clearSent(getState().draft, lost.sent, lost.decision.clears);
       const notice = foundText(lost.decision, seen.data);
       open.delete(lost.identity);
@@ -170,9 +170,9 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
         looked = seen && signatureOf(seen);
         change({ notice, error: '', moved: undefined, draft: clearSent(getState().draft, sent, decision.clears) });
       };
-      /** Ends an action that is no longer offered. An earlier sending may be the reason, unless `isIn` says that it was not done. */
+      /** Ends an action that is no longer offered. An earlier sending may be the reason, unless `confirms` says that it was not done. */
       const conclude = (seen: Data) =>
-        command.decision.isIn?.(seen) === false ? change({ error: notOffered }) : finish(foundText(command.decision, seen), seen);
+        command.decision.confirms?.(seen) === false ? change({ error: notOffered }) : finish(foundText(command.decision, seen), seen);
 
       /** Whether an earlier sending may have arrived. */
       let mayBeDone = false;
@@ -198,15 +198,15 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
         await refresh();
       } catch (failure) {
         if (!isCurrent()) return;
-        const { isIn } = command.decision;
+        const { confirms } = command.decision;
         const outcome = outcomeOf(failure, { isRepeat: earlier !== undefined });
         const isLost = outcome === 'unconfirmed';
         if (isLost) lost = { identity, decision: command.decision, sent };
         else if (endsWhenRefused) open.delete(identity);
         if (versions && outcome === 'conflict') change({ moved: 'unread' });
-        const seen = isLost && versions && !settled && !isIn ? undefined : await refresh();
+        const seen = isLost && versions && !settled && !confirms ? undefined : await refresh();
         if (!isCurrent()) return;
-        const isFound = seen !== undefined && isIn?.(seen) === true;
+        const isFound = seen !== undefined && confirms?.(seen) === true;
         const isOver = seen !== undefined && !offers(seen, name);
         // What was refused the only time that it was sent has not been done, and its text stays for another try. But another window may
         // have done the same.

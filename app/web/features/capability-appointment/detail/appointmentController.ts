@@ -49,12 +49,12 @@ export function createAppointmentController(id: BusinessId) {
         },
         clears: { friendIds: [], typedIds: '' },
         // The appointment does not tell whom one has asked.
-        isIn: () => false,
+        confirms: () => false,
       };
     },
     mock_provider_confirm: (appointment) => ({
       content: newRequestId(),
-      isIn: hasGoneOn(appointment),
+      confirms: hasGoneOn(appointment),
       async send(key) {
         await capabilityAppointmentApi.mockProviderConfirm(id, key);
         return '已以本单服务者身份确认接单，预约进入履约中。预约群由服务端在事务提交后创建，若下方还没出现群入口，稍后点「刷新服务端状态」即可。';
@@ -70,7 +70,7 @@ export function createAppointmentController(id: BusinessId) {
           return '已以本单服务者身份拒单，服务端已发起全额退款；到账结果以支付渠道和平台账务回读为准。';
         },
         clears: { mockReason: '' },
-        isIn: endedBy('provider_reject', reason ? { terminationReason: reason } : {}),
+        confirms: endedBy('provider_reject', reason ? { terminationReason: reason } : {}),
       };
     },
   };

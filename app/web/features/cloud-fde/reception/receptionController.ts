@@ -107,7 +107,7 @@ function createReceptionController(conversationId: BusinessId) {
           body: { ...form, sourceMessageIds },
           clears: blankProject,
           // The conversation names its projects by their titles alone, and another window may make one of the same title.
-          isIn: () => false,
+          confirms: () => false,
           onAnswer(answer) {
             answeredId = toNewCaseId(answer);
           },

@@ -45,7 +45,7 @@ export const createOrderDeliveryController = ({ id, part }: OrderRecord) =>
             return `第 ${receipt.deliveryVersion} 版已提交，等待买家验收。`;
           },
           clears: { summary: '', artifactIds: [] },
-          isIn: ({ latest: seen }) =>
+          confirms: ({ latest: seen }) =>
             seen?.version === latestVersion + 1 && isAsSent({ summary: body.summary, files }, { ...seen, files: namesOf(seen.files) }),
         };
       },
@@ -63,7 +63,7 @@ export const createOrderDeliveryController = ({ id, part }: OrderRecord) =>
             return found;
           },
           found,
-          isIn: ({ deliveries }) => deliveries.list.some((seen) => seen.id === deliveryId && seen.acceptanceId !== ''),
+          confirms: ({ deliveries }) => deliveries.list.some((seen) => seen.id === deliveryId && seen.acceptanceId !== ''),
         };
       },
     },

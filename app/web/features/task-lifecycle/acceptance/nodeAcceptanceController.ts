@@ -35,7 +35,7 @@ export function createNodeAcceptanceController(taskId: BusinessId, nodeId: Busin
       if (!isOfThis || Object.values(receipt).includes('')) throw new Error('验收回执不一致');
       return receipt;
     },
-    shows: (seen, review) => showsReview(seen, review, actor),
+    confirms: (seen, review) => showsReview(seen, review, actor),
     said: confirmedText,
     stateOf: ({ node }) => [node.workflowState, node.delivery.version].join(),
     isSpent: ({ node: { review } }, { payload }) => review.version === payload.expectedSubmitVersion && review.status === returned,

@@ -52,7 +52,7 @@ export function createWholeAcceptanceController(taskId: BusinessId) {
       if (!isOfThis || !receipt.acceptanceId) throw new Error('验收回执不一致');
       return receipt;
     },
-    shows: showsWholeReview,
+    confirms: showsWholeReview,
     said: confirmedText,
     stateOf: ({ task, whole, version }) => [workflowStateOf(task), whole.state, version].join(),
     isSpent: ({ task }, { payload }) => submissionOf(task, payload.expectedSubmitVersion)?.status === outcomes.reject.status,

@@ -32,7 +32,7 @@ export function createNodeDeliveryController(taskId: BusinessId, nodeId: Busines
       if (receipt.nodeId !== nodeId || receipt.taskId !== taskId || !isNext) throw new Error('提交回执不一致，请核对服务端结果');
       return receipt;
     },
-    shows: showsDelivery,
+    confirms: showsDelivery,
     said: () => '正式交付版本已由服务端回读确认，等待发布方验收。',
     stateOf: ({ node }) => [node.workflowState, node.delivery.version].join(),
     texts: {

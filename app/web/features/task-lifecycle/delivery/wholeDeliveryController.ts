@@ -41,7 +41,7 @@ export function createWholeDeliveryController(taskId: BusinessId) {
       if (receipt.taskId !== taskId || !receipt.acceptanceId || !isNext) throw new Error('提交回执不一致，请核对正式记录');
       return receipt;
     },
-    shows: showsSubmission,
+    confirms: showsSubmission,
     said: () => '正式整单交付版本已回读确认；验收结果以当前服务端记录为准。',
     stateOf: ({ whole, version }) => [whole.state, version].join(),
     texts: {

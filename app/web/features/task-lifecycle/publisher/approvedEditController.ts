@@ -30,7 +30,7 @@ export function createApprovedEditController(taskId: string) {
     offers: (task) => obstacleToEdit(task) === '',
     payload: buildApprovedEditPayload,
     send: ({ payload, requestId }) => taskApi.editApprovedTask(taskId, payload, requestId).then(() => true as const),
-    shows(task, { payload }) {
+    confirms(task, { payload }) {
       const base = drafts.read()?.base;
       return base !== undefined && isApprovedEditConfirmed(task, base, payload);
     },
