@@ -46,7 +46,7 @@ export const fdeWrite = <Draft, Data>({
 }: FdeWrite<Data> & Proof<Draft, Data>): Decision<Draft, Data> => ({
   ...decision,
   content: [path, body, occasion],
-  found: says,
+  landed: says,
   async send(requestId) {
     const answer = await fdeApi.write(path, { expectedVersion, ...body, requestId });
     onAnswer?.(answer);

@@ -118,7 +118,7 @@ const kinds: Readonly<Record<string, (service: Service) => Page | Promise<Page>>
       revisionOf: ({ version }) => version,
       isSame: () => true,
       idsOf: () => ({}),
-      writes: { press: { send: () => send().then(read), confirms: (_sent, { version }) => version === 1, unshown: '' } },
+      writes: { press: { send: () => send().then(read), confirms: (_sent, { version }) => version === 1, mismatchText: '' } },
     });
     await controller.load();
     return { ...controller, press: () => controller.run('…', ({ write }) => write('press').then(() => done)) };

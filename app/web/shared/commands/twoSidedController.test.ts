@@ -12,7 +12,7 @@ function openController(
     readonly keptAs?: string;
     readonly versions?: (data: { version: number }) => number;
     readonly endsWhenRefused?: boolean;
-    readonly settled?: () => string;
+    readonly landed?: () => string;
   } = {},
   confirms = () => false,
 ) {
@@ -87,7 +87,7 @@ test.each([
   ['lost', lost(), true, { error: '', notice: '原动作已不再开放', draft: { note: '' } }],
   ['lost, though the other side has done something else', lost(), false, { error: expect.stringContaining('不能'), draft: { note: '甲' } }],
 ])('after a sending that was %s, an action that is not offered any more', async (_name, failure, isDone, expected) => {
-  const { controller, read, send } = openController({ settled: () => '原动作已不再开放' }, () => isDone);
+  const { controller, read, send } = openController({ landed: () => '原动作已不再开放' }, () => isDone);
   await controller.refresh();
   controller.edit({ note: '甲' });
   send.mockRejectedValueOnce(failure);
@@ -229,7 +229,7 @@ test('what was done though its answer was lost is not asked for again once the r
         send: () => Promise.reject(lost()),
         clears: { note: '' },
         confirms: ({ notes }) => notes.includes(note),
-        found: '已在记录中',
+        landed: '已在记录中',
       }),
     },
     explain: () => '没有回应',

@@ -21,7 +21,7 @@ interface DecidedStep {
   /** Makes one request. Gives the text for the user, or fails when the answer is about something else. */
   readonly send: (requestId: string) => Promise<string>;
   /** What is said when the answer was lost and a later reading shows that it is done. By default a general text. */
-  readonly found?: string;
+  readonly landed?: string;
 }
 
 /**
@@ -74,7 +74,7 @@ interface TwoSidedParts<Data, Draft, Name extends string> {
   /** For a service that checks no version, and would apply an action to whatever the record is by now: it is read before each one. */
   readonly readsFirst?: boolean;
   /** What is said when an action has failed, but the record shows that it need not be done any more. */
-  readonly settled?: (data: Data) => string;
+  readonly landed?: (data: Data) => string;
   /** A refused decision gets a new request id when tried again. Otherwise it keeps its id, and all that it sends, until it succeeds. */
   readonly endsWhenRefused?: boolean;
 }
@@ -87,7 +87,7 @@ interface TwoSidedParts<Data, Draft, Name extends string> {
 export function createTwoSidedController<Data, Draft extends object, Name extends string>(
   parts: (OwnRecord<Data> | { readonly record: RecordPart<Data> }) & TwoSidedParts<Data, Draft, Name>,
 ) {
-  const { offers, actions, explain, nameOf, versions, isInHand = () => true, readsFirst, settled, endsWhenRefused } = parts;
+  const { offers, actions, explain, nameOf, versions, isInHand = () => true, readsFirst, landed, endsWhenRefused } = parts;
   const kept = parts.keptAs ? storedRecord('session', `telvaro-draft-v1:${currentUserId()}:${parts.keptAs}`, wordsOf) : undefined;
   const { isCurrent, getState, subscribe, hasSubscribers, update, run } = createControllerFrame<TwoSidedState<Data, Draft, Name>>({
     initial: { draft: { ...parts.draft, ...kept?.read() }, isReading: false, readError: '', notice: '', error: '' },
@@ -123,7 +123,7 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
     const shown = signatureOf(seen.data);
     if (lost?.decision.confirms?.(seen.data)) {
       const draft = clearSent(getState().draft, lost.sent, lost.decision.clears);
-      const notice = foundText(lost.decision, seen.data);
+      const notice = landedText(lost.decision, seen.data);
       open.delete(lost.identity);
       lost = undefined;
       looked = shown;
@@ -137,7 +137,7 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
     looked = shown;
     change({ ...seen, ...said, moved: undefined });
   };
-  const foundText = ({ found }: Decision<Draft, Data>, seen: Data): string => found ?? settled?.(seen) ?? doneText;
+  const landedText = ({ landed: own }: Decision<Draft, Data>, seen: Data): string => own ?? landed?.(seen) ?? doneText;
   const read = 'record' in parts ? parts.record.join(show) : createRecordReader<Data>({ ...parts, show });
   /** Never fails: the state tells why the record could not be read. */
   const refresh = () => read().catch(() => undefined);
@@ -172,7 +172,7 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
       };
       /** Ends an action that is no longer offered. An earlier sending may be the reason, unless `confirms` says that it was not done. */
       const conclude = (seen: Data) =>
-        command.decision.confirms?.(seen) === false ? change({ error: notOffered }) : finish(foundText(command.decision, seen), seen);
+        command.decision.confirms?.(seen) === false ? change({ error: notOffered }) : finish(landedText(command.decision, seen), seen);
 
       /** Whether an earlier sending may have arrived. */
       let mayBeDone = false;
@@ -204,7 +204,7 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
         if (isLost) lost = { identity, decision: command.decision, sent };
         else if (endsWhenRefused) open.delete(identity);
         if (versions && outcome === 'conflict') change({ moved: 'unread' });
-        const seen = isLost && versions && !settled && !confirms ? undefined : await refresh();
+        const seen = isLost && versions && !landed && !confirms ? undefined : await refresh();
         if (!isCurrent()) return;
         const isFound = seen !== undefined && confirms?.(seen) === true;
         const isOver = seen !== undefined && !offers(seen, name);

@@ -100,7 +100,7 @@ export function createAppointmentController(id: BusinessId) {
       isSideAction(name)
         ? failureText(failure, sideFailures[name])
         : `${asSentence(failureText(failure, `${appointmentActionLabel(name)}失败`))}若页面状态没有变化，内容不变再次操作，不会重复执行。`,
-    settled: ({ state }) => `接口响应未确认，但已回读服务端：当前状态为“${appointmentStateLabel(state)}”，原动作已不再开放，请勿重复提交。`,
+    landed: ({ state }) => `接口响应未确认，但已回读服务端：当前状态为“${appointmentStateLabel(state)}”，原动作已不再开放，请勿重复提交。`,
   });
 }
 

@@ -118,7 +118,7 @@ function createReceptionController(conversationId: BusinessId) {
           answeredId = added.find((made) => isAsSent({ title: form.title, goal: form.goal }, made))?.id ?? '';
           return answeredId !== '';
         };
-        return { ...decision, send: async (requestId) => (await unlessDone(send(requestId), findMade)) ?? decision.found ?? '' };
+        return { ...decision, send: async (requestId) => (await unlessDone(send(requestId), findMade)) ?? decision.landed ?? '' };
       },
     },
     explain: explainFdeFailure,

@@ -38,7 +38,7 @@ export function createOrderRefundController({ id, part }: OrderRecord) {
       },
     },
     explain: (failure) => failureText(failure, '操作失败，请刷新订单后重试'),
-    settled: shown,
+    landed: shown,
   });
   const reasonNow = (): string => controller.getState().draft.reason.trim();
   return controller;

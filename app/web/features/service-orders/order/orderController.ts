@@ -74,7 +74,7 @@ export const createOrderController = ({ id: orderId, viewerId, part }: OrderReco
       },
     },
     explain: (failure) => failureText(failure, '请求失败，请重试；编辑内容已保留'),
-    settled: shown,
+    landed: shown,
     // What was refused for an old version would be refused for ever.
     endsWhenRefused: true,
   });
