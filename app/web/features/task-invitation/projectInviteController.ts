@@ -45,11 +45,11 @@ export function createProjectInviteController(taskId: BusinessId) {
     tell: tellBy({
       done: (confirmed) => ({ confirmed, notice: inviteResultText(confirmed) }),
       refused: '邀请被拒绝',
-      open: ({ command }) => (command?.isBroken ? '本机待确认邀请记录无效，请只读核对' : openText),
+      unconfirmed: ({ command }) => (command?.isBroken ? '本机待确认邀请记录无效，请只读核对' : openText),
       unsaved: '本机保存失败，尚未发出邀请。',
     }),
     // The proof of an invitation, or that there is none, has just been read.
-    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'open' && readAgain(),
+    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'unconfirmed' && readAgain(),
   });
 
   return {

@@ -27,7 +27,7 @@ const openController = (offers = (_requestKey: string) => true) =>
     texts: {
       unread: '',
       refused: '',
-      open: '结果未确认。',
+      unconfirmed: '结果未确认。',
       answered: '',
       unsaved: '',
       undrafted: '',

@@ -30,7 +30,7 @@ interface LifecycleTexts {
   readonly unread: string;
   readonly refused: string;
   /** Nobody knows yet what became of the command. */
-  readonly open: string;
+  readonly unconfirmed: string;
   /** It was answered, but the records do not show it. */
   readonly answered: string;
   /** It could not be written down, so it was not sent. */
@@ -129,8 +129,8 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
           };
         case 'refused':
           return { error: failureText(outcome.failure, texts.refused) + (isKept(outcome.command) ? texts.refusedUnremoved : '') };
-        case 'open':
-          return { error: outcome.command?.receipt ? texts.answered : texts.open + answerIn(outcome.failure) };
+        case 'unconfirmed':
+          return { error: outcome.command?.receipt ? texts.answered : texts.unconfirmed + answerIn(outcome.failure) };
         case 'unsaved':
           return { error: texts.unsaved };
         case 'gone':
@@ -138,7 +138,7 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
       }
     },
     // The proof of a command, or that there is none, has just been read.
-    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'open' && readAgain(),
+    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'unconfirmed' && readAgain(),
   });
 
   /**

@@ -66,7 +66,7 @@ export function createWalletController() {
         send: (requestId) => walletApi.cancelWithdraw(id, requestId),
         done: () => '',
         refused: '提现取消失败',
-        rereads: ['done', 'refused', 'unknown'],
+        rereads: ['done', 'refused', 'unconfirmed'],
       });
       const row = getState().data?.withdrawals.list.find((other) => other.id === id);
       // It was, though the answer was lost, or another window was faster.

@@ -81,7 +81,12 @@ const kinds: Readonly<Record<string, (service: Service) => Page | Promise<Page>>
       stored: () => storedRecord('local', 'tried', (value) => value as KeptCommand<true>),
       send: () => send().then(() => true),
       readBack: async () => count() === 1 || undefined,
-      tell: tellBy({ done: () => ({ notice: done }), refused: '', open: ({ failure }) => failureText(failure, '未确认'), unsaved: '' }),
+      tell: tellBy({
+        done: () => ({ notice: done }),
+        refused: '',
+        unconfirmed: ({ failure }) => failureText(failure, '未确认'),
+        unsaved: '',
+      }),
       reload: async () => undefined,
     });
     return { ...command, press: () => command.carryOut({ requestId: 'tried-1' }) };

@@ -8,9 +8,9 @@ import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 
 interface ControllerState extends SeenRecord<unknown> {
   readonly busy?: unknown;
-  /** The command whose outcome is unknown. Pages with several buttons have the ids of such commands in `open`. */
+  /** The command whose outcome is unknown. Pages with several buttons have the ids of such commands in `unconfirmed`. */
   readonly held?: unknown;
-  readonly open?: Readonly<Record<string, string>>;
+  readonly unconfirmed?: Readonly<Record<string, string>>;
 }
 
 interface Controller {
@@ -31,8 +31,8 @@ export function usePageController<Opened extends Controller>(open: () => Opened)
   useEffect(() => void controller.refresh(), [controller, search]);
   useOnceOnline(readError !== '', () => void controller.refresh());
   // Not while the outcome of a command is unknown: that is looked for when the user asks for it.
-  useAutoRefresh(controller.refresh, () => isAtRest(controller.getState()), pickText(recordOrEmpty(data), 'conversationId'));
+  useAutoRefresh(controller.refresh, () => mayRefresh(controller.getState()), pickText(recordOrEmpty(data), 'conversationId'));
   return controller;
 }
 
-const isAtRest = ({ busy, held, open = {} }: ControllerState) => !busy && !held && Object.keys(open).length === 0;
+const mayRefresh = ({ busy, held, unconfirmed = {} }: ControllerState) => !busy && !held && Object.keys(unconfirmed).length === 0;

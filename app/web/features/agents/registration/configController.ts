@@ -103,8 +103,8 @@ export function createConfigController(agentId: BusinessId) {
         done: () => savedText,
         refused: '保存失败',
         explain: (message) => `${message}${inputKept}`,
-        unknown: (reason) => reason.replace(inputKept, '；请重新读取确认结果，不会重复提交。'),
-        rereads: ['refused', 'unknown'],
+        unconfirmed: (reason) => reason.replace(inputKept, '；请重新读取确认结果，不会重复提交。'),
+        rereads: ['refused', 'unconfirmed'],
       });
     },
   };

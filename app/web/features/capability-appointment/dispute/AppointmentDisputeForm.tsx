@@ -41,7 +41,7 @@ export default function AppointmentDisputePage() {
 /** Where one side of an appointment asks the platform to decide. */
 export function AppointmentDisputeForm({ appointmentId }: { readonly appointmentId: string }) {
   const controller = usePageController(() => createAppointmentDisputeController(appointmentId));
-  const { data, readError, isReading, open } = useController(controller);
+  const { data, readError, isReading, unconfirmed } = useController(controller);
   const back = <PageBack to={appointmentPath(appointmentId)} label="返回预约详情" track={`${track}.Link`} />;
   if (data) {
     return (
@@ -60,7 +60,7 @@ export function AppointmentDisputeForm({ appointmentId }: { readonly appointment
           proof={[
             { label: '预约单', value: `AP-${appointmentId}` },
             { label: '支付单', value: data.paymentOrderId && `PAY-${data.paymentOrderId}` },
-            { label: '请求键', value: Object.values(open).join(' · ') },
+            { label: '请求键', value: Object.values(unconfirmed).join(' · ') },
           ]}
           track={track}
         >

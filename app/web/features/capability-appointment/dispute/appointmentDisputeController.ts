@@ -47,7 +47,7 @@ export function createAppointmentDisputeController(appointmentId: BusinessId) {
         },
         done: () => '',
         refused: fallback,
-        unknown: (why) => `${why} 结果未确认；内容不变再次提交，不会重复创建争议。`,
+        unconfirmed: (why) => `${why} 结果未确认；内容不变再次提交，不会重复创建争议。`,
         rereads: [],
       });
       // Whatever the answer was: the dispute may be there, and the appointment then leads to it.

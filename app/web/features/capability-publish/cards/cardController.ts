@@ -114,7 +114,7 @@ export function createCardController(reload: () => void, isShown = () => true) {
         done: () => `${said}。`,
         refused: `${label}失败，请刷新后重试`,
         // The answer may have been lost on its way back.
-        unknown: (reason) => `${asSentence(reason)}${label}的结果未确认，请以卡片的最新状态为准。`,
+        unconfirmed: (reason) => `${asSentence(reason)}${label}的结果未确认，请以卡片的最新状态为准。`,
       });
       if (isDone && act === 'revise' && isShown()) await openCard(id, said);
       // Also on the way to the workspace: whoever turns back at once is still here.

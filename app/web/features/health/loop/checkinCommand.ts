@@ -40,7 +40,7 @@ export const createCheckinCommand = (reload: () => Promise<unknown>) =>
     tell: tellBy({
       done: (_sent, report) => ({ report, notice: '本次打卡已提交' }),
       refused: '健康打卡提交失败',
-      open: ({ failure }) => failureText(failure, ''),
+      unconfirmed: ({ failure }) => failureText(failure, ''),
       unsaved: '本机无法保存打卡记录，尚未提交，请检查浏览器存储设置',
     }),
     reload: async (outcome) => outcome?.kind !== 'done' && reload(),

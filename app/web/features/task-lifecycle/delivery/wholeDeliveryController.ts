@@ -47,7 +47,7 @@ export function createWholeDeliveryController(taskId: BusinessId) {
     texts: {
       unread: '整单交付暂不可用',
       refused: '提交被拒绝，草稿已保留',
-      open: '本次提交结果未确认，原内容已保留。请核对正式记录；相同正文不能证明本次请求成功。',
+      unconfirmed: '本次提交结果未确认，原内容已保留。请核对正式记录；相同正文不能证明本次请求成功。',
       answered: '收到回执，但正式版本与正文尚未核对一致，请继续核对。',
       unsaved: '本机原提交保存失败，尚未发送整单交付。',
       undrafted: '本机保存失败，请保持页面打开并重试。',

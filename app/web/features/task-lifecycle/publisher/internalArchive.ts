@@ -67,7 +67,7 @@ export function createArchiveController(taskId: BusinessId, isArchived: boolean)
           return '项目已完成归档';
         },
         refused: '完成归档失败，请重试',
-        rereads: ['done', 'refused', 'unknown'],
+        rereads: ['done', 'refused', 'unconfirmed'],
       });
     },
   };

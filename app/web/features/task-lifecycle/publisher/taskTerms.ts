@@ -110,7 +110,7 @@ export function createReclaimController(taskId: BusinessId, reload: () => Promis
           return reclaimSteps[step].said(hours);
         },
         refused: '操作未完成，请稍后重试',
-        rereads: ['done', 'refused', 'unknown'],
+        rereads: ['done', 'refused', 'unconfirmed'],
       });
       return terms !== undefined;
     },
