@@ -80,7 +80,7 @@ export function createBillingController() {
         forms: confirmed.name === 'runJob' ? startNewJob(forms) : forms,
       };
     },
-    async reload(outcome) {
+    async refresh(outcome) {
       // Whoever was just about to confirm, or has, would not know what became of that.
       if (!outcome && getState().preview) showToast('另一个窗口刚刚处理了一笔操作，这里没有另外提交，请核对最新状态。');
       if (!outcome) closePreview();

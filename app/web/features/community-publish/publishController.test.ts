@@ -167,7 +167,7 @@ test('a save that never arrived locks nothing: the author goes on with either te
   controller.edit({ content: '长文' });
   service.fail.draft = { answer: lost };
   await controller.save();
-  await controller.reload();
+  await controller.readNow();
   expect(controller.getState()).toMatchObject({ error: '上次操作尚未确认完成，请稍后重新读取；不会重复提交。', form: { content: '长文' } });
   expect(isChoiceOpen(controller.getState())).toBe(true);
   await controller.save();

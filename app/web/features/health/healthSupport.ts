@@ -51,7 +51,7 @@ export function createHealthSlot(slot: HealthSupportSlot) {
     readBack: async ({ receipt }) => receipt,
     tell: (outcome) => toldOf(outcome, begun?.failed ?? ''),
     // The lists hear of other windows by themselves.
-    reload: async (outcome) => outcome && tellOfEnd(slot),
+    refresh: async (outcome) => outcome && tellOfEnd(slot),
   });
   const { getState, subscribe, change } = command;
 
@@ -92,9 +92,9 @@ export function createHealthSlot(slot: HealthSupportSlot) {
       tellOfEnd(slot);
     },
     /** Lets go of the open write once the user has seen what the service holds. Nothing is sent again. Gives whether it was let go. */
-    async acknowledgeSlot(reload: () => Promise<boolean>, question: string): Promise<boolean> {
+    async acknowledgeSlot(refresh: () => Promise<boolean>, question: string): Promise<boolean> {
       const { held } = getState();
-      if (!held || !(await reload()) || !(await businessDialog.confirm(question))) return false;
+      if (!held || !(await refresh()) || !(await businessDialog.confirm(question))) return false;
       if ((await command.discard(held)).kind === 'unconfirmed') return false;
       change({ notice: '已核对，可以开始新的操作' });
       return true;

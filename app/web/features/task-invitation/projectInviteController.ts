@@ -49,7 +49,7 @@ export function createProjectInviteController(taskId: BusinessId) {
       unsaved: '本机保存失败，尚未发出邀请。',
     }),
     // The proof of an invitation, or that there is none, has just been read.
-    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'unconfirmed' && readAgain(),
+    refresh: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'unconfirmed' && readAgain(),
   });
 
   return {

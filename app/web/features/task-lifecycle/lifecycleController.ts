@@ -138,7 +138,7 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
       }
     },
     // The proof of a command, or that there is none, has just been read.
-    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'unconfirmed' && readAgain(),
+    refresh: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'unconfirmed' && readAgain(),
   });
 
   /**

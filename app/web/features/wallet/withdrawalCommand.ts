@@ -20,8 +20,8 @@ export function forgetSent({ amount }: Row): void {
   if (isSameMoney(typed.read()?.amount ?? '', String(amount))) typed.remove();
 }
 
-/** Applies for a withdrawal, once. `reload` reads the wallet again, whose money has moved. */
-export function createWithdrawal(reload: () => Promise<unknown>) {
+/** Applies for a withdrawal, once. `refresh` reads the wallet again, whose money has moved. */
+export function createWithdrawal(refresh: () => Promise<unknown>) {
   migrateOldCommand(
     storedAs,
     (actor) => `telvaro.wallet.withdraw.${encodeURIComponent(actor)}`,
@@ -37,6 +37,6 @@ export function createWithdrawal(reload: () => Promise<unknown>) {
     // The dialog says it by a toast, wherever its user is by then.
     done: '',
     forgetTyped: forgetSent,
-    reload,
+    refresh,
   });
 }

@@ -80,8 +80,8 @@ export default function MessagesPage() {
     notify,
     openConversation: showConversation,
     scrollToMessage: useCallback((id: string) => timeline.current?.scrollToMessage(id) ?? false, []),
-    reloadReports: reports.reload,
-    reloadBlockedUsers: blockedUsers.reload,
+    refreshReports: reports.refresh,
+    refreshBlockedUsers: blockedUsers.refresh,
   });
 
   const isGone = openedId !== '' && openedId !== overview.selectedId;

@@ -26,7 +26,7 @@ const openCommand = (receipt?: string) =>
     },
     readBack: () => new Promise((answer) => looks.push(answer)),
     tell: ({ kind }) => (kind === 'unconfirmed' ? { error: kind } : { notice: kind }),
-    reload: async () => {},
+    refresh: async () => {},
   });
 
 async function answerNext(proof?: string) {

@@ -51,7 +51,7 @@ interface NewRecordParts<Made, Told> {
   /** Forgets what was typed for it. Called before anything is read again: the window may be reloaded meanwhile. */
   readonly forgetTyped?: (wanted: Row) => void;
   /** Reads again what else has changed with it. */
-  readonly reload?: () => Promise<unknown>;
+  readonly refresh?: () => Promise<unknown>;
 }
 
 export const newRecordKey = (actor: string, storedAs: string): string => `telvaro-new-record-v1:${actor}:${storedAs}`;
@@ -60,7 +60,7 @@ export type NewRecord<Made> = ReturnType<typeof createNewRecord<Made & { readonl
 
 /** Makes one new record, such as an order or a booking, for one decision, though its answer is lost or the window reloaded. */
 export function createNewRecord<Made extends { readonly id: string }, Told extends Row>(parts: NewRecordParts<Made, Told>) {
-  const { storedAs, send, read, readNewest, toldBy, expectRoom, forgetTyped, reload } = parts;
+  const { storedAs, send, read, readNewest, toldBy, expectRoom, forgetTyped, refresh } = parts;
   const keys = createRequestKeys();
   const { carryOut, change, ...command } = createDurableCommand<NewRecordState<Made>, NewRecordCommand, Made>({
     initial: { busy: false, error: '', notice: '' },
@@ -73,7 +73,7 @@ export function createNewRecord<Made extends { readonly id: string }, Told exten
     readBack: find,
     wishOf: ({ wanted }) => wanted,
     tell: (outcome) => toldOf(outcome, parts),
-    async reload(outcome) {
+    async refresh(outcome) {
       const ended = open;
       open = command.getState().held;
       // After the command has ended, the same wish needs a new id, or it would get the first answer again, and no new record.
@@ -82,7 +82,7 @@ export function createNewRecord<Made extends { readonly id: string }, Told exten
       // Another window has ended the command. If that has made the record, this window must not make it once more.
       const record = !outcome && ended && (await find(ended).catch(() => undefined));
       if (record) tellMade({ record, command: ended, isOfOtherWindow: true });
-      await reload?.();
+      await refresh?.();
     },
   });
   let open = command.getState().held;

@@ -87,7 +87,7 @@ const kinds: Readonly<Record<string, (service: Service) => Page | Promise<Page>>
         unconfirmed: ({ failure }) => failureText(failure, '未确认'),
         unsaved: '',
       }),
-      reload: async () => undefined,
+      refresh: async () => undefined,
     });
     return { ...command, press: () => command.carryOut({ requestId: 'tried-1' }) };
   },

@@ -121,7 +121,7 @@ function DisputeFields({ appointmentId, appointment, controller }: DisputeFields
   };
 
   if (openDispute) {
-    const isSent = seen.data ?? seen.loading;
+    const isSent = seen.data ?? seen.isReading;
     return (
       <>
         <Notice tone="info" title="这次预约已有争议" text="资金与证据已经冻结，请到争议证据室查看进度和补充证据。">

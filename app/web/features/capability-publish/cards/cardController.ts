@@ -80,9 +80,9 @@ export const cardCommand = (act: ManageActionKey | 'open', cardId: BusinessId): 
 
 /**
  * What the owner does with cards that exist: takes them off the market, back from a review, away, or opens them for editing.
- * `reload` reads them again. Who has left the page is not led elsewhere.
+ * `refresh` reads them again. Who has left the page is not led elsewhere.
  */
-export function createCardController(reload: () => void, isShown = () => true) {
+export function createCardController(refresh: () => void, isShown = () => true) {
   const controller = createRecordController({ read: async () => undefined, fallback: '' });
 
   /** Leads to the workspace, which shows the active conversation. `said`: what was done with the card before. */
@@ -118,7 +118,7 @@ export function createCardController(reload: () => void, isShown = () => true) {
       });
       if (isDone && act === 'revise' && isShown()) await openCard(id, said);
       // Also on the way to the workspace: whoever turns back at once is still here.
-      reload();
+      refresh();
     },
   };
 }

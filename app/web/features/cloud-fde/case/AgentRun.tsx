@@ -79,14 +79,14 @@ function AgentChoice({ controller }: { readonly controller: CaseController }) {
 }
 
 function RunResult({ runId }: { readonly runId: string }) {
-  const { data, loading, error, reload } = useLatestRead((signal) => fdeApi.getRun(runId, signal), [runId], {
+  const { data, isReading, error, refresh } = useLatestRead((signal) => fdeApi.getRun(runId, signal), [runId], {
     fallback: '执行结果读取失败',
     keepOld: true,
   });
   return (
     <>
       <div className="tv-buttons">
-        <RefreshButton label="刷新执行结果" look="is-quiet" isReading={loading} track={`${track}.refresh`} onPress={reload} />
+        <RefreshButton label="刷新执行结果" look="is-quiet" isReading={isReading} track={`${track}.refresh`} onPress={refresh} />
         {data && <span className="tv-status">{`执行状态：${runStateLabel(data.status)}`}</span>}
       </div>
       {error && (

@@ -47,7 +47,7 @@ export function createAgentActions(nodeId: BusinessId, onRefresh: () => Promise<
       },
       unsaved: '本机保存失败，操作尚未发送。',
     }),
-    reload: onRefresh,
+    refresh: onRefresh,
   });
 
   async function send({ action, note, runId, requestId }: AgentAction): Promise<BusinessId> {

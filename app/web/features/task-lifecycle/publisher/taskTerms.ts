@@ -92,9 +92,9 @@ export const reclaimSteps = {
   },
 } satisfies Record<string, Step>;
 
-/** Both sides settle what is late, one step at a time. `reload` reads the task again: somebody else may have been faster. */
-export function createReclaimController(taskId: BusinessId, reload: () => Promise<void>) {
-  const { getState, subscribe, perform, clearOutcome } = createRecordController({ read: reload, fallback: '' });
+/** Both sides settle what is late, one step at a time. `refresh` reads the task again: somebody else may have been faster. */
+export function createReclaimController(taskId: BusinessId, refresh: () => Promise<void>) {
+  const { getState, subscribe, perform, clearOutcome } = createRecordController({ read: refresh, fallback: '' });
   return {
     getState,
     subscribe,

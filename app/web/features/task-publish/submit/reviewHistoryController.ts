@@ -55,7 +55,7 @@ export function createReviewHistoryController(taskId: BusinessId) {
       unsaved: '本机无法保存撤回记录，尚未撤回。请检查浏览器存储设置。',
     }),
     // Whether there is a proof of the command has just been read.
-    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'unconfirmed' && readAgain(),
+    refresh: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'unconfirmed' && readAgain(),
   });
   const { getState, change } = command;
 

@@ -84,7 +84,7 @@ export function createSubmitController<Command extends SubmitCommand>(parts: Sub
       return confirms(task, sent) || isDecidedSince(task, sent) ? task : undefined;
     },
     tell: () => ({}),
-    reload: async () => {},
+    refresh: async () => {},
   });
 
   /** How the task stands now. Here an open command ends, once the task shows what became of it. */
