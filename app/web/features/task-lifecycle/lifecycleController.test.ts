@@ -130,7 +130,7 @@ test('what was being written when the record closed stays until its writer lets 
   isMine = false;
   await later.refresh();
   expect(later.unsent()?.text).toBe('甲');
-  controller.dropUnsent();
+  controller.forgetUnsent();
   expect(controller.unsent()).toBeUndefined();
 });
 

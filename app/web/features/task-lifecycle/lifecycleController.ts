@@ -181,7 +181,7 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
       const draft = isClosed ? (unsaved ?? drafts.read()) : undefined;
       return draft?.pending ? undefined : draft;
     },
-    dropUnsent() {
+    forgetUnsent() {
       unsaved = undefined;
       drafts.remove();
       // The page looks again what is left.

@@ -32,7 +32,7 @@ export function createWithdrawal(refresh: () => Promise<unknown>) {
     send: walletApi.createWithdraw,
     readNewest: async () => (await walletApi.withdrawPage(1, 100)).list,
     // No withdrawal tells the payee's name.
-    toldBy: ({ amount }, { realName }) => ({ amount, realName }),
+    fieldsOf: ({ amount }, { realName }) => ({ amount, realName }),
     refused: (reason) => reason || '提现申请提交失败',
     // The dialog says it by a toast, wherever its user is by then.
     done: '',

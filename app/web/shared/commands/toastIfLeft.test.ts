@@ -96,7 +96,7 @@ const kinds: Readonly<Record<string, (service: Service) => Page | Promise<Page>>
       storedAs: 'tried',
       send: () => send().then(() => '1'),
       readNewest: async () => Array.from({ length: count() }, () => ({ id: '1' })),
-      toldBy: (_, wanted) => wanted,
+      fieldsOf: (_, wanted) => wanted,
       refused: (reason) => reason,
       done,
     });

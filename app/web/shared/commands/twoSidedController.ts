@@ -242,7 +242,7 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
     perform,
     adopt,
     /** Clears the error: the user has seen it. */
-    dropError: () => change({ error: '' }),
+    clearError: () => change({ error: '' }),
     edit(fields: Partial<Draft>) {
       change({ draft: { ...getState().draft, ...fields } });
       const { draft, data } = getState();

@@ -130,7 +130,7 @@ function DraftNotices({ agent, draft, config, conflict, onGoOn }: DraftNoticesPr
         saved={agent}
         names={fieldNames}
         track={`${track}.dropEdits`}
-        onDrop={(left) => onGoOn({ ...draft, config: { ...draft.seen, ...left } })}
+        onForget={(left) => onGoOn({ ...draft, config: { ...draft.seen, ...left } })}
       />
     </>
   );

@@ -145,5 +145,5 @@ const OpenBooking = ({ controller }: { readonly controller: BookingController })
 function UnsentRequest({ controller }: { readonly controller: BookingController }) {
   const { form } = useController(controller);
   const { busy, held } = useController(controller.command);
-  return <UnsentWords written={busy || held ? [] : [form.message]} track={track} onDrop={() => controller.edit({ message: '' })} />;
+  return <UnsentWords written={busy || held ? [] : [form.message]} track={track} onForget={() => controller.edit({ message: '' })} />;
 }

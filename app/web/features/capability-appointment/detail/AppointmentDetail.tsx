@@ -52,7 +52,7 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
   const { data: appointment, draft: inputs, busy, sent, isReading, readError } = useController(controller);
   const [hasJustPaid, setJustPaid] = useState(false);
   useOncePaid(appointment, () => {
-    controller.dropError();
+    controller.clearError();
     setJustPaid(true);
   });
   if (!appointment) return <Missing readError={readError} isReading={isReading} onRead={controller.refresh} />;
@@ -65,7 +65,7 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
     press(action) {
       setJustPaid(false);
       if (!isDialogKey(action)) return void controller.perform(action);
-      controller.dropError();
+      controller.clearError();
       controller.edit({ isAgreed: false, decision: { action } });
     },
   };
@@ -223,7 +223,7 @@ function StrandedWords({ view: { controller, appointment, inputs, busy } }: Deta
     <UnsentWords
       written={fields.map((name) => inputs[name])}
       track={track}
-      onDrop={() => controller.edit(Object.fromEntries(fields.map((name) => [name, ''])))}
+      onForget={() => controller.edit(Object.fromEntries(fields.map((name) => [name, ''])))}
     />
   );
 }

@@ -91,7 +91,7 @@ function useDisputeDraft(appointmentId: string) {
 /** What was written for a dispute that cannot be opened any more. */
 function UnsentDispute({ appointmentId }: Pick<DisputeFieldsProps, 'appointmentId'>) {
   const [draft, write] = useDisputeDraft(appointmentId);
-  return <UnsentWords written={Object.values(draft)} track={track} onDrop={() => write(blankDispute)} />;
+  return <UnsentWords written={Object.values(draft)} track={track} onForget={() => write(blankDispute)} />;
 }
 
 interface DisputeFieldsProps {

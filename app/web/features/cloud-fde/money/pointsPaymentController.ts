@@ -41,7 +41,7 @@ export function createPointsPaymentController(refresh: () => Promise<unknown>) {
         points: Math.abs(points) || parseCents(cashAmount.replace('-', '')),
       }));
     },
-    toldBy: ({ kind, points }, wanted) => ({ kind, points: points ?? wanted.points, policyVersion: wanted.policyVersion }),
+    fieldsOf: ({ kind, points }, wanted) => ({ kind, points: points ?? wanted.points, policyVersion: wanted.policyVersion }),
     refused: (reason) => reason || '提交失败，请重试',
     done: '积分明细里已有这笔记录，无需再次提交',
     refresh,
