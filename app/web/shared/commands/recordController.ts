@@ -180,9 +180,9 @@ const asItIs = (message: string) => message;
 
 /** The controller of a page, read when the page opens. If others change the record too, the page also needs `useAutoRefresh.ts`. */
 export function useRecordController<Controller extends Pick<RecordController<unknown>, 'getState' | 'subscribe' | 'refresh'>>(
-  open: () => Controller,
+  create: () => Controller,
 ): Controller {
-  const [controller] = useState(open);
+  const [controller] = useState(create);
   const { readError } = useController(controller);
   useEffect(() => void controller.refresh(), [controller]);
   useOnceOnline(readError !== '', () => void controller.refresh());

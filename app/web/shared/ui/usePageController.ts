@@ -23,8 +23,8 @@ interface Controller {
  * The controller of a page, read when the page opens, when its address asks for something else, and again and again for what the other side has
  * done. The route mounts the page afresh for each task and each account. A command that is on its way when the page is left goes on to its end.
  */
-export function usePageController<Opened extends Controller>(open: () => Opened): Opened {
-  const [controller] = useState(open);
+export function usePageController<Opened extends Controller>(create: () => Opened): Opened {
+  const [controller] = useState(create);
   const { data, readError } = useController(controller);
   const { search } = useLocation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a notice leads to the same page with another query when something is new.
