@@ -28,7 +28,7 @@ import { appointmentDialogs, isDialogKey } from './dialogs/appointmentDialogs.ts
 import { AppointmentPaySection } from './PaySection.tsx';
 import { Acceptance, Closure, OverdueCancel, ReviewForm, SupplementForm } from './panels/AcceptancePanels.tsx';
 import { DisputeBanner, RescheduleBanner, TerminationBanner } from './panels/Banners.tsx';
-import { BookingBasis, ProviderDecision, RescheduleResponse } from './panels/BookingPanels.tsx';
+import { BookingBasis, ProviderDecision, RescheduleResponse } from './panels/DecisionPanels.tsx';
 import { DeliveryForm, DeliveryVersion } from './panels/DeliveryPanels.tsx';
 import type { Friend } from './panels/Invitations.tsx';
 import { NegotiationPanel } from './panels/NegotiationPanel.tsx';

@@ -11,7 +11,7 @@ import { UnsentDraft } from '#web/shared/ui/commandNotices.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
-import type { CaseController } from './caseController.ts';
+import type { FdeCaseController } from './fdeCaseController.ts';
 
 const track = 'features/cloud-fde/AgentRun';
 const sandboxModes = [
@@ -20,7 +20,7 @@ const sandboxModes = [
 ] as const;
 
 /** The provider hands work to an agent of their own. Only they see what comes of it, until they share it. */
-export function AgentRun({ controller }: { readonly controller: CaseController }) {
+export function AgentRun({ controller }: { readonly controller: FdeCaseController }) {
   const { draft, busy } = useController(controller);
   return (
     <Folded title="私密智能体执行">
@@ -52,12 +52,12 @@ export function AgentRun({ controller }: { readonly controller: CaseController }
 }
 
 /** What the provider was writing when the case went on without it. What an agent has got stays in the form, too. */
-export const UnsentInstruction = ({ controller }: { readonly controller: CaseController }) => (
+export const UnsentInstruction = ({ controller }: { readonly controller: FdeCaseController }) => (
   <UnsentDraft controller={controller} fields={['instruction']} isOpen={() => controller.getState().draft.runId !== ''} track={track} />
 );
 
 /** Without a list of agents, the provider names one. */
-function AgentChoice({ controller }: { readonly controller: CaseController }) {
+function AgentChoice({ controller }: { readonly controller: FdeCaseController }) {
   const { draft, busy } = useController(controller);
   const agents = useLatestRead(fdeApi.getAgents, [], { fallback: '' }).data ?? [];
   const suggested = (agents.find(({ isOnline }) => isOnline) ?? agents[0])?.id;

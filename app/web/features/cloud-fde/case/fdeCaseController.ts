@@ -14,7 +14,7 @@ import { pointsAsYuan } from '#web/shared/format/money.ts';
 import { clampText, pointsText } from '#web/shared/format/text.ts';
 import { progressChoiceOf } from './progressActions.ts';
 
-export type CaseController = ReturnType<typeof createCaseController>;
+export type FdeCaseController = ReturnType<typeof createFdeCaseController>;
 export type CaseAction = keyof typeof offers;
 export type CaseDraft = typeof blankDraft;
 
@@ -70,7 +70,7 @@ function budgetText({ quote }: FdeCase): string {
 const toNewRun = readReceipt(toAgentRun, ({ id }) => id);
 
 /** What the client and the provider do with a case, from the plan to the acceptance. */
-export function createCaseController(id: BusinessId) {
+export function createFdeCaseController(id: BusinessId) {
   const record = createFdeCaseRecord(id);
 
   function write(seen: FdeCase, step: string, body: object, { confirms, clears = {}, ...decision }: CaseWrite = {}) {
@@ -173,4 +173,4 @@ export function createCaseController(id: BusinessId) {
   };
 }
 
-export const caseControllerOf = keptControllers(createCaseController);
+export const fdeCaseControllerOf = keptControllers(createFdeCaseController);
