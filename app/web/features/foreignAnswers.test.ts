@@ -5,7 +5,7 @@ import { createBookingCommand } from '#web/features/capability-appointment/booki
 import { createAppointmentController } from '#web/features/capability-appointment/detail/appointmentController.ts';
 import { communityApi } from '#web/features/community/communityApi.ts';
 import { deleteOwnComment, readOwnComments } from '#web/features/community/ownComments.ts';
-import { createCommunityPublishController } from '#web/features/community-publish/publishController.ts';
+import { createCommunityPublishController } from '#web/features/community-publish/communityPublishController.ts';
 import { createPublisherContact } from '#web/features/contacts/publisherContact.ts';
 import { healthApi } from '#web/features/health/healthApi.ts';
 import { createCheckinCommand } from '#web/features/health/loop/checkinCommand.ts';

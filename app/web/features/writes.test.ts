@@ -32,7 +32,7 @@ const sources = new Map(
 );
 
 /** Finds in the service's records what became of a write without an answer. */
-const looks = /\b(confirmWrite|unlessDone|createNewRecord)\(|\bisIn: |\basync find\(\)|\bfind: /;
+const looks = /\b(confirmWrite|unlessDone|createNewRecord)\(|twoSidedController\.ts'.*\bconfirms: |\basync find\(\)|\bfind: /s;
 
 /** What these look for is a switch, a deletion or a step that is taken once, and tells nothing of what else was sent. */
 const mereStates = [

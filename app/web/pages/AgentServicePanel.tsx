@@ -50,19 +50,19 @@ const purchasedStatusLabel = (service: PurchasedService) =>
 export function AgentServicePanel({ onMarket }: { readonly onMarket: () => void }) {
   const translate = useTranslate();
   const [pageNo, setPageNo] = useState(1);
-  const { data, loading, error, reload } = useLatestRead((signal) => readPurchased(pageNo, signal), [pageNo], { fallback: '加载失败' });
+  const { data, isReading, error, refresh } = useLatestRead((signal) => readPurchased(pageNo, signal), [pageNo], { fallback: '加载失败' });
   const { list = [], total = 0 } = data ?? {};
   const pageCount = Math.max(pageNo, Math.ceil(total / servicesPerPage));
-  const standing = loading ? translate('正在加载') : translate('加载失败');
+  const standing = isReading ? translate('正在加载') : translate('加载失败');
   return (
     <section className="tv-stack" aria-label={translate('已选购服务')}>
       <header className="tv-panel-head">
         <h2>{translate('已选购服务')}</h2>
         <p>{data ? `${total} ${translate('项服务')}` : standing}</p>
-        <RefreshButton isReading={loading} track={`${track}.reload`} onPress={reload} />
+        <RefreshButton isReading={isReading} track={`${track}.reload`} onPress={refresh} />
       </header>
       <Notice tone="error" text={error && `${translate(error)}${translate('，请点击刷新重试。')}`} />
-      {loading && <LoadingSkeleton count={3} text="正在读取服务…" />}
+      {isReading && <LoadingSkeleton count={3} text="正在读取服务…" />}
       {list.length > 0 && (
         <ul className="tv-grid">
           {list.map((service) => (
@@ -84,7 +84,7 @@ export function AgentServicePanel({ onMarket }: { readonly onMarket: () => void 
         track={`${track}.page`}
         pageNo={pageNo}
         pageCount={pageCount}
-        busy={loading}
+        busy={isReading}
         text={`${pageNo} / ${pageCount}`}
         onOpen={setPageNo}
       />

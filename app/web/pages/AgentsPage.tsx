@@ -26,8 +26,8 @@ export default function AgentsPage() {
   const { pathname, search } = useLocation();
   const viewerId = useCurrentUserId() ?? '';
   const [notice, forgetNotice] = useHandedNotice();
-  const { data: todo, loading, reload } = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '', keepOld: true });
-  useAutoRefresh(reload, () => !loading, toldByNotices);
+  const { data: todo, isReading, refresh } = useLatestRead((signal) => serviceOrderApi.todo(signal), [], { fallback: '', keepOld: true });
+  useAutoRefresh(refresh, () => !isReading, toldByNotices);
 
   const query = new URLSearchParams(search);
   const tab = query.get('view') === 'orders' ? tabs.orders : tabs.mine;
@@ -62,7 +62,7 @@ export default function AgentsPage() {
         {tab === tabs.orders ? (
           <>
             <PreparedOrders />
-            <ServiceOrderList viewerId={viewerId} onRefresh={reload} />
+            <ServiceOrderList viewerId={viewerId} onRefresh={refresh} />
           </>
         ) : (
           <>

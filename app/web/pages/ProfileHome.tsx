@@ -17,15 +17,15 @@ export default function ProfileHome({ appearance }: { readonly appearance: Appea
   const { status, profile, logout } = useAuth();
   const [query] = useSearchParams();
   const isSample = query.get('ui-preview') === '1';
-  const { data, reload } = useLatestRead<AccountOverview | undefined>(
+  const { data, refresh } = useLatestRead<AccountOverview | undefined>(
     async (signal, known) => (isSample ? undefined : readAccountOverview(signal, known)),
     [isSample],
     { fallback: '', keepOld: true },
   );
   // Others accept work and pay for it while somebody looks at their figures.
-  useAutoRefresh(reload, () => !isSample, toldByNotices);
+  useAutoRefresh(refresh, () => !isSample, toldByNotices);
   // What could not be read is left out, and fails nothing.
-  useOnceOnline(data?.isPartial === true, reload);
+  useOnceOnline(data?.isPartial === true, refresh);
   const userId = status === 'authenticated' ? pickText(recordOrEmpty(profile), 'userId', 'id') : '';
   const overview = isSample ? sampleAccount.overview : data;
   return (

@@ -53,7 +53,7 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
     // The page may have been left meanwhile.
     void contact.submit(message).then(() => contact.getState().requestSent && forget());
   };
-  const reload = (label: string, track: string) => (
+  const refreshButton = (label: string, track: string) => (
     <CommandButton text={label} disabled={busy} track={`pages/TaskCommunicationPages.${track}`} onPress={contact.load} />
   );
 
@@ -75,7 +75,7 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
         )}
         <section className="tv-panel">
           <Notice tone="error" text={error}>
-            {reload('重新读取', 'setRevision')}
+            {refreshButton('重新读取', 'setRevision')}
           </Notice>
           <TextArea
             label="验证消息"
@@ -90,7 +90,7 @@ function PublisherContact({ publisherId, taskId }: PublisherContactProps) {
             <span className="tv-muted" role="status">
               {loading && translate('正在读取…')}
             </span>
-            {isWaiting && reload('刷新好友状态', 'setRevision.2')}
+            {isWaiting && refreshButton('刷新好友状态', 'setRevision.2')}
             <CommandButton
               look="is-primary"
               text={isFriend ? '发起聊天并发送任务卡片' : requestSent ? '已发送好友申请' : '发送好友申请'}

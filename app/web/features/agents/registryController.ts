@@ -21,7 +21,7 @@ export function createRegistryController() {
       void letGoOfDeleted(agents);
       return agents;
     },
-    unread: '读取失败，请重试',
+    fallback: '读取失败，请重试',
   });
   const { getState, refresh } = controller;
 

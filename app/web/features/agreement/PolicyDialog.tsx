@@ -11,8 +11,8 @@ import './agreements.css';
 export function PolicyDialog({ type, onClose }: { readonly type: string; readonly onClose: () => void }) {
   const translate = useTranslate();
   const close = useRef<HTMLButtonElement>(null);
-  const { data, loading, error } = useLatestRead((signal) => agreementApi.latest(type, { signal }), [type], { fallback: '请稍后重试。' });
-  const title = translate(loading ? '正在加载协议' : error ? '协议读取失败' : data?.title || '平台协议');
+  const { data, isReading, error } = useLatestRead((signal) => agreementApi.latest(type, { signal }), [type], { fallback: '请稍后重试。' });
+  const title = translate(isReading ? '正在加载协议' : error ? '协议读取失败' : data?.title || '平台协议');
   const text = error ? '请稍后重试。' : agreementTextToPlain(data?.content ?? '') || '暂无协议内容，请稍后重试。';
   return (
     <ModalDialog open className="is-wide" label={title} initialFocus={close} onCancel={onClose}>
@@ -21,7 +21,7 @@ export function PolicyDialog({ type, onClose }: { readonly type: string; readonl
       </header>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by keyboard. */}
       <section className="tv-dialog-body" aria-label={title} tabIndex={0}>
-        {!loading && <p className="agreement-text">{translate(text)}</p>}
+        {!isReading && <p className="agreement-text">{translate(text)}</p>}
       </section>
       <footer className="tv-dialog-foot">
         <CommandButton ref={close} look="is-primary" text="关闭" track="features/agreement/PolicyDialog.onClose" onPress={onClose} />

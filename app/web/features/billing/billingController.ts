@@ -80,7 +80,7 @@ export function createBillingController() {
         forms: confirmed.name === 'runJob' ? startNewJob(forms) : forms,
       };
     },
-    async reload(outcome) {
+    async refresh(outcome) {
       // Whoever was just about to confirm, or has, would not know what became of that.
       if (!outcome && getState().preview) showToast('另一个窗口刚刚处理了一笔操作，这里没有另外提交，请核对最新状态。');
       if (!outcome) closePreview();
@@ -98,7 +98,7 @@ export function createBillingController() {
       ]);
       return { home, catalog: completeCatalog(catalog, home) };
     },
-    unread: '读取失败，请重试',
+    fallback: '读取失败，请重试',
     isCurrent: () => isCurrent() && asked !== nobody,
     show: ({ data, ...seen }) => change({ ...seen, ...(data && { data, forms: formsWith(getState(), data) }) }),
   });
@@ -108,7 +108,7 @@ export function createBillingController() {
       reviewed = selectedId();
       return billingApi.get('/reviews', reviewed, signal).then(toReviews);
     },
-    unread: '售后申请读取失败',
+    fallback: '售后申请读取失败',
     // The page may show another account by then.
     isCurrent: () => isCurrent() && reviewed === selectedId(),
     show: (seen) => change({ reviews: { ...getState().reviews, ...seen } }),

@@ -20,12 +20,12 @@ export function CallHistoryDialog({ peerNameIn, onClose }: CallHistoryDialogProp
   const translate = useTranslate();
   const {
     data: calls = [],
-    loading,
+    isReading,
     error,
   } = useLatestRead(() => callApi.getHistory(50).then(toCallHistory), [], {
     fallback: '通话记录读取失败',
   });
-  const note = error || (!loading && calls.length === 0 && '还没有通话记录');
+  const note = error || (!isReading && calls.length === 0 && '还没有通话记录');
   return (
     <ModalDialog open label={translate('通话记录')} cancelOnBackdrop track="features/call/CallSurface.onClose" onCancel={onClose}>
       <div className="call-history" data-track="features/call/CallSurface.div">
@@ -38,7 +38,7 @@ export function CallHistoryDialog({ peerNameIn, onClose }: CallHistoryDialogProp
           {translate('记录来自服务端，含未接来电与失败原因。')}
         </DialogHead>
         <div className="tv-dialog-body">
-          {loading && <LoadingSkeleton variant="rows" text="正在读取通话记录" />}
+          {isReading && <LoadingSkeleton variant="rows" text="正在读取通话记录" />}
           {note && (
             <p className={error ? 'tv-error' : 'tv-hint'} role={error ? 'alert' : 'status'}>
               {translate(note)}

@@ -32,9 +32,9 @@ export default function CallSurface() {
 /** What the list of conversations calls the other one. */
 function usePeerName(conversationId: string, peerUserId: string): string {
   const read = async () => (conversationId ? pickText(recordOrEmpty(await imApi.getConversationDetail(conversationId)), 'title') : '');
-  const { data, loading } = useLatestRead(read, [conversationId], { fallback: '' });
+  const { data, isReading } = useLatestRead(read, [conversationId], { fallback: '' });
   // A number that gives way to a name a moment later would only startle.
-  return data || (loading ? '…' : `用户 #${peerUserId}`);
+  return data || (isReading ? '…' : `用户 #${peerUserId}`);
 }
 
 /** Hears what the other side says about a call, and that somebody calls. */

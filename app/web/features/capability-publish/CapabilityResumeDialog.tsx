@@ -19,14 +19,16 @@ const patienceMs = 400;
 export function CapabilityResumeDialog({ onClose }: { readonly onClose: () => void }) {
   const translate = useTranslate();
   const navigate = useNavigate();
-  const { data, loading, error, reload } = useLatestRead((signal) => api.getActive({ signal }), [], { fallback: '读取上次发布进度失败' });
+  const { data, isReading, error, refresh } = useLatestRead((signal) => api.getActive({ signal }), [], {
+    fallback: '读取上次发布进度失败',
+  });
   const [isChoosing, setChoosing] = useState(false);
   const [failure, setFailure] = useState('');
   const isLate = useIsLate(patienceMs);
   const isStillWanted = useIsStillWanted();
   const begun = capabilityConversationHasContent(data) ? data : undefined;
 
-  const hasNothing = !loading && !error && !begun;
+  const hasNothing = !isReading && !error && !begun;
   useEffect(() => {
     if (!hasNothing) return;
     navigate(chat);
@@ -56,19 +58,19 @@ export function CapabilityResumeDialog({ onClose }: { readonly onClose: () => vo
     });
   const read = () => {
     setFailure('');
-    reload();
+    refresh();
   };
 
-  if (hasNothing || (loading && !isLate)) return null;
-  const isKnown = begun !== undefined && !loading && !error && !failure;
+  if (hasNothing || (isReading && !isLate)) return null;
+  const isKnown = begun !== undefined && !isReading && !error && !failure;
   return (
     <PublishEntryPrompt
       phase={isKnown ? 'choice' : 'reading'}
       titles={{ reading: '继续上次，还是重新发起？' }}
-      busy={loading || isChoosing}
+      busy={isReading || isChoosing}
       error={error || failure}
       subject={isKnown ? normalizeCapabilitySnapshot(begun.snapshot).capabilityName || translate('上次的能力卡发布对话') : undefined}
-      progress={loading ? '正在读取上次的发布进度…' : isChoosing ? '正在创建新的发布会话，请稍候…' : ''}
+      progress={isReading ? '正在读取上次的发布进度…' : isChoosing ? '正在创建新的发布会话，请稍候…' : ''}
       track="features/capability-publish/CapabilityResumeDialog"
       onClose={onClose}
       onContinue={() => begun && choose(async () => begun)}

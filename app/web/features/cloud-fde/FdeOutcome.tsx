@@ -8,7 +8,7 @@ import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { FdeCaseRecord, FdeHomeRecord } from './fdeRecord.ts';
 
 interface FdeOutcomeProps {
-  readonly controller: Pick<ReturnType<typeof createTwoSidedController>, 'getState' | 'subscribe' | 'dropError'> & {
+  readonly controller: Pick<ReturnType<typeof createTwoSidedController>, 'getState' | 'subscribe' | 'clearError'> & {
     readonly record: FdeCaseRecord | FdeHomeRecord;
   };
   /** What the controller reads is only beside the point here, and nobody misses it. */
@@ -29,7 +29,7 @@ export function FdeOutcome({ controller, isAside = false }: FdeOutcomeProps) {
       track="features/cloud-fde/DeskOutcome.refresh"
       onPress={async () => {
         // Once the newest state is on screen, there is nothing left to look up.
-        if (await controller.record.refresh()) controller.dropError();
+        if (await controller.record.refresh()) controller.clearError();
       }}
     />
   );

@@ -6,10 +6,10 @@ import type { FdeCase } from './fdeRecords.ts';
 export type FdeHomeRecord = ReturnType<typeof createFdeHomeRecord>;
 export type FdeCaseRecord = ReturnType<typeof createFdeCaseRecord>;
 
-const unread = '读取失败，请重试';
+const fallback = '读取失败，请重试';
 
 /** The user's standing, points and cases, for all panels of a page. What a panel sends goes through a controller of its own. */
-export const createFdeHomeRecord = () => createSharedRecord({ read: fdeApi.getHome, unread });
+export const createFdeHomeRecord = () => createSharedRecord({ read: fdeApi.getHome, fallback });
 
 /** One case, for all panels that show it. */
 export function createFdeCaseRecord(id: BusinessId) {
@@ -30,7 +30,7 @@ export function createFdeCaseRecord(id: BusinessId) {
       }
       return newest;
     },
-    unread,
+    fallback,
   });
   return {
     id,

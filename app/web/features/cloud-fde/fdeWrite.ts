@@ -23,8 +23,8 @@ interface FdeWrite<Data> extends Pick<Decision<unknown>, 'question'> {
    * steps, but a proxy does too, to what has never arrived.
    */
   readonly readBack?: () => Promise<Data>;
-  /** What it then shows; without it what `isIn` looks for. */
-  readonly confirms?: (now: Data) => boolean;
+  /** What it then shows; without it what `confirms` looks for. */
+  readonly confirmsAnswered?: (now: Data) => boolean;
 }
 
 const unsettled = '提交结果待核实';
@@ -41,19 +41,19 @@ export const fdeWrite = <Draft, Data>({
   says = '已提交，状态已更新',
   onAnswer,
   readBack,
-  confirms,
+  confirmsAnswered,
   ...decision
 }: FdeWrite<Data> & Proof<Draft, Data>): Decision<Draft, Data> => ({
   ...decision,
   content: [path, body, occasion],
-  found: says,
+  landed: says,
   async send(requestId) {
     const answer = await fdeApi.write(path, { expectedVersion, ...body, requestId });
     onAnswer?.(answer);
     const message = pickText(recordOrEmpty(answer), 'message');
     if (!message && readBack) {
       const now = await readBack().catch(() => undefined);
-      if (!now || !(confirms ?? decision.isIn)?.(now)) throw new Error(unsettled);
+      if (!now || !(confirmsAnswered ?? decision.confirms)?.(now)) throw new Error(unsettled);
     }
     return message || says;
   },

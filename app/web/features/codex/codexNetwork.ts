@@ -9,7 +9,7 @@ import { desktopClientVersion } from '#web/shared/desktop/clientDownload.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { captureSession } from '#web/shared/session/sessionStore.ts';
 import { copyText } from '#web/shared/ui/copyText.ts';
-import { hideProxyLogin, restoreProxyLogin } from './proxyLogin.ts';
+import { hideProxyLogin, restoreProxyLogin } from './hideProxyLogin.ts';
 
 export interface CodexNetworkState {
   readonly settings: CodexNetworkSettings;

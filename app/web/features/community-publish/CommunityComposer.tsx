@@ -85,7 +85,7 @@ export function CommunityComposer({ postId, mode, onMode, onOtherPost }: Communi
     return isClosed && error ? (
       <NotThere title="这篇帖子现在不能编辑" detail={error} list="/community?view=mine" label="查看我的帖子" track={`${track}.Link`} />
     ) : (
-      <UnreadDraft error={error} track={`${track}.reload`} onRead={controller.reload} />
+      <UnreadDraft error={error} track={`${track}.reload`} onRead={controller.readNow} />
     );
   }
   return (

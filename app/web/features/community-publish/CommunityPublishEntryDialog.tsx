@@ -65,7 +65,7 @@ export function CommunityPublishEntryDialog({ onClose }: { readonly onClose: () 
       onClose={onClose}
       onContinue={goOn}
       onRestart={restart}
-      onRead={controller.reload}
+      onRead={controller.readNow}
     />
   );
 }

@@ -56,7 +56,7 @@ export function ComposerFeedback({ controller, ask }: Pick<ComposerTools, 'contr
               />
             </>
           ) : (
-            <CommandButton look="is-small" text="重新读取" disabled={disabled} track={`${track}.button.6`} onPress={controller.reload} />
+            <CommandButton look="is-small" text="重新读取" disabled={disabled} track={`${track}.button.6`} onPress={controller.readNow} />
           )}
         </div>
       </Notice>

@@ -5,11 +5,11 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
+import type { CommunityPublishController } from './communityPublishController.ts';
 import { hasSuggestion, isOpen, shownPost } from './composerState.ts';
 import { track } from './labels.ts';
 import { PostMediaList } from './PostMediaList.tsx';
 import { communityPostLimits, postTypeLabels } from './postForm.ts';
-import type { CommunityPublishController } from './publishController.ts';
 
 interface PostEditorProps {
   readonly controller: CommunityPublishController;

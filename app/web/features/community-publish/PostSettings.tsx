@@ -4,10 +4,10 @@ import { timeText } from '#web/shared/format/serviceTime.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import type { ReferenceKind } from './communityPublishApi.ts';
+import type { CommunityPublishController } from './communityPublishController.ts';
 import { isOpen, shownPost } from './composerState.ts';
 import { labelIn, reviewStatusLabels, track } from './labels.ts';
 import { visibilities } from './postForm.ts';
-import type { CommunityPublishController } from './publishController.ts';
 import type { PostReview } from './publishSession.ts';
 
 interface PostSettingsProps {

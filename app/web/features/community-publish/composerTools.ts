@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { ReferenceKind } from './communityPublishApi.ts';
-import type { CommunityPublishController } from './publishController.ts';
+import type { CommunityPublishController } from './communityPublishController.ts';
 import type { Question } from './questions.ts';
 
 /** What both modes of the composer can do beside writing. */

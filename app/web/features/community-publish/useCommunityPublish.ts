@@ -1,6 +1,6 @@
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { createControllerPlace, usePublishController } from '#web/shared/publish/usePublishController.ts';
-import { createCommunityPublishController } from './publishController.ts';
+import { createCommunityPublishController } from './communityPublishController.ts';
 
 const controllers = createControllerPlace(createCommunityPublishController);
 

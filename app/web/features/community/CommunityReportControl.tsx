@@ -66,7 +66,7 @@ export function CommunityReportControl({ type, id, about, disabled = false, onHi
           disabled={disabled}
           data-track="pages/CommunityPage.setOpen"
           onClick={() => {
-            actions.forget();
+            actions.clearOutcome();
             setOpen(true);
           }}
         >

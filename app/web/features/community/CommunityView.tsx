@@ -65,7 +65,7 @@ function EntryList<Entry extends { readonly id: string }>({ view, read, card }: 
   const left = useRestoredPage((): LeftList => ({ asked, pageNo: loaded.pageNo || 1, openedId: openedId.current }));
   const openedId = useRef(left?.openedId ?? '');
   const [list] = useState(() =>
-    createCommunityList<Entry>({ read: (pageNo, signal, asked) => read({ ...asked, pageNo }, signal), unread: '社区内容读取失败', left }),
+    createCommunityList<Entry>({ read: (pageNo, signal, asked) => read({ ...asked, pageNo }, signal), fallback: '社区内容读取失败', left }),
   );
   const { asked, loaded, reading, error, failed } = useController(list);
   const { rows, total, hasMore } = loaded;

@@ -39,7 +39,7 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
 
   const readOwn = createRecordReader({
     read: readOwnComments,
-    unread: '评论读取失败',
+    fallback: '评论读取失败',
     show: ({ data }) => data && set({ unapproved: unapprovedOwnComments(data, postId) }),
   });
   const list = createCommunityList({
@@ -47,7 +47,7 @@ export function createCommentThread(postId: BusinessId, onCountChanged: () => vo
       const [page] = await Promise.all([communityApi.getCommunityComments(postId, pageNo, signal), pageNo === 1 && readOwn()]);
       return page;
     },
-    unread: '评论读取失败',
+    fallback: '评论读取失败',
   });
 
   let isKept = true;

@@ -20,7 +20,7 @@ export function createCommunityActions() {
   return {
     getState: frame.getState,
     subscribe: frame.subscribe,
-    forget: () => say('', false),
+    clearOutcome: () => say('', false),
     /**
      * `act` gives what is said once it is done. `alive` tells whether the window is still that of the same account. Gives whether it is done.
      */

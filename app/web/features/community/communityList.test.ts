@@ -14,7 +14,7 @@ function open(count: number) {
       if (fault) throw new Error(fault);
       return rowsOf({ list: rows.slice((pageNo - 1) * 20, pageNo * 20), total: String(rows.length) });
     },
-    unread: '读取失败',
+    fallback: '读取失败',
   });
   const remove = (id: string) => {
     rows.splice(

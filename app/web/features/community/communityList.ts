@@ -23,7 +23,7 @@ export interface CommunityListState<Entry> {
 interface CommunityListParts<Entry> {
   readonly read: (pageNo: number, signal: AbortSignal, asked: Question) => Promise<CommunityRowsPage<Entry>>;
   /** For a reading that fails without a text. */
-  readonly unread: string;
+  readonly fallback: string;
   /** How its reader has left it: it begins with as many pages of the same question. */
   readonly left?: { readonly asked: Question; readonly pageNo: number } | undefined;
 }
@@ -31,7 +31,7 @@ interface CommunityListParts<Entry> {
 export type CommunityList<Entry extends { readonly id: string }> = ReturnType<typeof createCommunityList<Entry>>;
 
 /** Reads a list page by page, and follows what its reader does with the rows. The reading that began last counts. */
-export function createCommunityList<Entry extends { readonly id: string }>({ read, unread, left }: CommunityListParts<Entry>) {
+export function createCommunityList<Entry extends { readonly id: string }>({ read, fallback, left }: CommunityListParts<Entry>) {
   let pagesAtFirst = left?.pageNo ?? 1;
   const { getState, subscribe, update, set, run, stop } = createControllerFrame<CommunityListState<Entry>>({
     initial: { asked: left?.asked ?? {}, loaded: noRows, reading: 'first', error: '', failed: '', refreshes: 0 },
@@ -55,7 +55,7 @@ export function createCommunityList<Entry extends { readonly id: string }>({ rea
           pagesAtFirst = 1;
           set({ loaded, reading: '', refreshes: reading === 'first' ? refreshes + 1 : refreshes });
         } catch (failure) {
-          if (alive()) set(reading === 'quiet' ? { reading: '' } : { reading: '', error: failureText(failure, unread), failed: reading });
+          if (alive()) set(reading === 'quiet' ? { reading: '' } : { reading: '', error: failureText(failure, fallback), failed: reading });
         }
       },
       { whileRunning: 'replace' },

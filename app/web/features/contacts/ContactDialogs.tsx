@@ -148,7 +148,7 @@ interface CreateGroupDialogProps extends ContactDialogsProps {
   readonly unconfirmed: boolean;
 }
 
-function CreateGroupDialog({ controller, friends: { data, loading, error, reload }, unconfirmed }: CreateGroupDialogProps) {
+function CreateGroupDialog({ controller, friends: { data, isReading, error, refresh }, unconfirmed }: CreateGroupDialogProps) {
   const translate = useTranslate();
   const [{ title = '', chosen = [] } = {}, write, forget] = useKeptFields('new-group', fieldsLike(blankGroup));
   const field = useRef<HTMLInputElement>(null);
@@ -157,7 +157,7 @@ function CreateGroupDialog({ controller, friends: { data, loading, error, reload
   const members = chosen.filter((key) => candidates?.some((friend) => friend.key === key));
   const choose = (keys: readonly string[]) => write({ title, chosen: keys });
   const create = () => controller.createGroup(title, members).then(() => isSent(controller) && forget());
-  const isComplete = title.trim() !== '' && members.length > 0 && !loading && !error;
+  const isComplete = title.trim() !== '' && members.length > 0 && !isReading && !error;
 
   return (
     <DialogForm
@@ -183,9 +183,9 @@ function CreateGroupDialog({ controller, friends: { data, loading, error, reload
         <legend className="tv-label">{`${translate('选择好友')}（已选 ${members.length} 人）`}</legend>
         <ContactList
           items={candidates}
-          loading={loading}
+          isReading={isReading}
           error={error}
-          onRetry={reload}
+          onRetry={refresh}
           retryTrack="reloadOverview.2"
           reading="正在读取好友…"
           empty="暂无可邀请的好友，请先添加好友"

@@ -61,7 +61,7 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
           {blocked && translate('已屏蔽')}
         </DialogHead>
         <div className="tv-dialog-body">
-          {blocks.loading && <p role="status">{translate('正在读取屏蔽状态…')}</p>}
+          {blocks.isReading && <p role="status">{translate('正在读取屏蔽状态…')}</p>}
           {known !== undefined && (
             <div className="tv-buttons">
               <CommandButton

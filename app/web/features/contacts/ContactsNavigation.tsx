@@ -74,9 +74,9 @@ export function ContactsNavigation(props: ContactsNavigationProps) {
         </header>
         <ContactList
           items={found}
-          loading={friends.loading}
+          isReading={friends.isReading}
           error={friends.error}
-          onRetry={friends.reload}
+          onRetry={friends.refresh}
           retryTrack="reloadOverview"
           reading="正在读取联系人…"
           empty={friendQuery ? '没有找到联系人' : '暂无好友，点击添加好友开始联系'}

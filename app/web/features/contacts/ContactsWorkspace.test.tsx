@@ -17,7 +17,7 @@ function open(view: string, answers: Readonly<Record<string, Answer>> = {}) {
   const onOpen = vi.fn();
   render(
     <MemoryRouter initialEntries={[`/messages?section=contacts&contactView=${view}`]}>
-      <ContactsWorkspace tabs={null} onOpen={onOpen} reports={{ items: [], loading: false, error: '', reload: vi.fn() }} />
+      <ContactsWorkspace tabs={null} onOpen={onOpen} reports={{ items: [], isReading: false, error: '', refresh: vi.fn() }} />
     </MemoryRouter>,
   );
   const content = within(screen.getAllByRole('region')[1]!);

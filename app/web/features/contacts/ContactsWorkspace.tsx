@@ -154,7 +154,7 @@ function Workspace({ tabs, onOpen, reports }: ContactsWorkspaceProps) {
           onChanged={(text) => {
             controller.notify(text);
             controller.refresh();
-            reports.reload();
+            reports.refresh();
           }}
         />
       )}

@@ -8,7 +8,7 @@ export function GroupsView({ controller, friends, onOpen }: ContactViewProps) {
 
   function beginGroup() {
     // The friends to choose from are those of now.
-    friends.reload();
+    friends.refresh();
     controller.openDialog({ kind: 'create' });
   }
 

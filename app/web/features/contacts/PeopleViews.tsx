@@ -6,7 +6,14 @@ import { ContactButton, ContactList, type ContactViewProps, PersonRow, trackOf, 
 import { contactsApi } from './contactsApi.ts';
 import { peopleMatching } from './friendOverview.ts';
 
-export function FriendsView({ controller, friends: { data, loading, error }, friendQuery, onShow, onContact, onManage }: ContactViewProps) {
+export function FriendsView({
+  controller,
+  friends: { data, isReading, error },
+  friendQuery,
+  onShow,
+  onContact,
+  onManage,
+}: ContactViewProps) {
   const translate = useTranslate();
   const { busy } = useController(controller);
   return (
@@ -21,7 +28,7 @@ export function FriendsView({ controller, friends: { data, loading, error }, fri
           disabled={busy}
           onClick={() => onShow('reports')}
         />
-        <RefreshButton isReading={busy || loading} track={trackOf('setRevision.2')} onPress={controller.refresh} />
+        <RefreshButton isReading={busy || isReading} track={trackOf('setRevision.2')} onPress={controller.refresh} />
         <ContactButton
           text="添加好友"
           track="changeView.5"
@@ -33,7 +40,7 @@ export function FriendsView({ controller, friends: { data, loading, error }, fri
       </header>
       <ContactList
         items={data && peopleMatching(data.friends, friendQuery)}
-        loading={loading}
+        isReading={isReading}
         error={error && translate('暂时无法读取好友，请重试')}
         onRetry={controller.refresh}
         empty={friendQuery ? '没有匹配的好友' : '暂无好友，可通过手机号或昵称查找并添加'}

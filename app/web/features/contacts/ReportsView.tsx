@@ -7,10 +7,10 @@ import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { ContactList, type ContactViewProps, trackOf } from './contactParts.tsx';
 
-export function ReportsView({ controller, reports: { items, loading, error, reload } }: ContactViewProps) {
+export function ReportsView({ controller, reports: { items, isReading, error, refresh } }: ContactViewProps) {
   const translate = useTranslate();
   const { busy, revision } = useController(controller);
-  const readAgain = useEffectEvent(reload);
+  const readAgain = useEffectEvent(refresh);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each revision asks for a new reading.
   useEffect(() => readAgain(), [revision]);
   return (
@@ -20,11 +20,11 @@ export function ReportsView({ controller, reports: { items, loading, error, relo
           {translate('全部举报')}
           {items.length > 0 && `（${items.length}）`}
         </h3>
-        <RefreshButton isReading={busy || loading} track={trackOf('setRevision.5')} onPress={controller.refresh} />
+        <RefreshButton isReading={busy || isReading} track={trackOf('setRevision.5')} onPress={controller.refresh} />
       </header>
       <ContactList
         items={items}
-        loading={loading}
+        isReading={isReading}
         error={items.length === 0 ? error : ''}
         onRetry={controller.refresh}
         retryTrack="setRevision.6"

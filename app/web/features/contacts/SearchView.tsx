@@ -22,8 +22,12 @@ export function SearchView({ controller, onContact }: ContactViewProps) {
   const [fault, setFault] = useState('');
   /** What was searched for; nothing once the user types on. */
   const [search, setSearch] = useState<ContactSearch>();
-  const { data, loading, error, busy } = useViewRead(controller, async (options) => search && contactsApi.search(search, options), search);
-  const searching = loading && search !== undefined;
+  const { data, isReading, error, busy } = useViewRead(
+    controller,
+    async (options) => search && contactsApi.search(search, options),
+    search,
+  );
+  const searching = isReading && search !== undefined;
   const kind = kinds[type];
 
   function change(typed: ContactSearch) {
@@ -74,9 +78,9 @@ export function SearchView({ controller, onContact }: ContactViewProps) {
         </FormField>
         <ContactButton text={searching ? '搜索中…' : '搜索'} track="button" look="is-primary" Icon={Search} type="submit" disabled={busy} />
       </form>
-      <HitCount count={search && !loading && !error ? data?.length : undefined} />
+      <HitCount count={search && !isReading && !error ? data?.length : undefined} />
       {search && (
-        <ContactList items={data} loading={loading} error={error} empty="没有找到用户，请检查搜索内容">
+        <ContactList items={data} isReading={isReading} error={error} empty="没有找到用户，请检查搜索内容">
           {(person) => <PersonRow key={person.key} person={person} busy={busy} onContact={onContact} />}
         </ContactList>
       )}

@@ -32,9 +32,9 @@ export interface ContactViewProps {
 
 export interface ReportList {
   readonly items: readonly MessageReport[];
-  readonly loading: boolean;
+  readonly isReading: boolean;
   readonly error: string;
-  readonly reload: () => void;
+  readonly refresh: () => void;
 }
 
 interface ContactButtonProps {
@@ -73,7 +73,7 @@ export const trackOf = (point: string) => `features/contacts/ContactsWorkspace.$
 
 /** A reading that nobody has asked for shows only in what is new. */
 export const asAsked = <T,>(read: LatestRead<T>, { isUnasked }: ContactsState): LatestRead<T> =>
-  isUnasked && read.data !== undefined ? { ...read, loading: false, error: '' } : read;
+  isUnasked && read.data !== undefined ? { ...read, isReading: false, error: '' } : read;
 
 /** What a view shows. It is read again after each write; after a failure nothing old stays. */
 export function useViewRead<T>(
@@ -84,14 +84,14 @@ export function useViewRead<T>(
   const state = useController(controller);
   const { busy, revision, unreadText } = state;
   const latest = useLatestRead((signal) => read({ signal }), [revision, ...deps], { fallback: '操作失败，请重试', keepOld: true });
-  const { data, loading, error } = asAsked(latest, state);
-  return { data: error ? undefined : data, loading, error: error && (unreadText || error), busy: busy || loading };
+  const { data, isReading, error } = asAsked(latest, state);
+  return { data: error ? undefined : data, isReading, error: error && (unreadText || error), busy: busy || isReading };
 }
 
 interface ContactListProps<T> {
   /** Undefined until they are read. */
   readonly items: readonly T[] | undefined;
-  readonly loading: boolean;
+  readonly isReading: boolean;
   readonly error: string;
   readonly onRetry?: () => void;
   readonly retryTrack?: string;
@@ -102,7 +102,7 @@ interface ContactListProps<T> {
 }
 
 export function ContactList<T>(props: ContactListProps<T>) {
-  const { items, loading, error, onRetry, retryTrack, reading = '正在读取…', empty, children } = props;
+  const { items, isReading, error, onRetry, retryTrack, reading = '正在读取…', empty, children } = props;
   const { drawn, end } = useLongList(items ?? []);
   if (error) return <ContactProblem text={error} onRetry={onRetry} track={retryTrack} />;
   if (items?.length) {
@@ -113,7 +113,7 @@ export function ContactList<T>(props: ContactListProps<T>) {
       </ul>
     );
   }
-  if (!loading) return <ContactEmptyState text={empty} />;
+  if (!isReading) return <ContactEmptyState text={empty} />;
   return <LoadingSkeleton variant="rows" count={3} text={reading} />;
 }
 

@@ -51,7 +51,7 @@ export function createHealthSlot(slot: HealthSupportSlot) {
     readBack: async ({ receipt }) => receipt,
     tell: (outcome) => toldOf(outcome, begun?.failed ?? ''),
     // The lists hear of other windows by themselves.
-    reload: async (outcome) => outcome && tellOfEnd(slot),
+    refresh: async (outcome) => outcome && tellOfEnd(slot),
   });
   const { getState, subscribe, change } = command;
 
@@ -70,7 +70,7 @@ export function createHealthSlot(slot: HealthSupportSlot) {
       change({ notice: '' });
       const outcome = await command.carryOut(write);
       // Had it been carried out the first time, the service would have known it again.
-      if (outcome.kind === 'open' && outcomeOf(outcome.failure, { isRepeat: true }) !== 'unconfirmed') {
+      if (outcome.kind === 'unconfirmed' && outcomeOf(outcome.failure, { isRepeat: true }) !== 'unconfirmed') {
         await command.discard(write);
         change({ error: failureText(outcome.failure, failed) });
       }
@@ -92,10 +92,10 @@ export function createHealthSlot(slot: HealthSupportSlot) {
       tellOfEnd(slot);
     },
     /** Lets go of the open write once the user has seen what the service holds. Nothing is sent again. Gives whether it was let go. */
-    async acknowledgeSlot(reload: () => Promise<boolean>, question: string): Promise<boolean> {
+    async acknowledgeSlot(refresh: () => Promise<boolean>, question: string): Promise<boolean> {
       const { held } = getState();
-      if (!held || !(await reload()) || !(await businessDialog.confirm(question))) return false;
-      if ((await command.discard(held)).kind === 'open') return false;
+      if (!held || !(await refresh()) || !(await businessDialog.confirm(question))) return false;
+      if ((await command.discard(held)).kind === 'unconfirmed') return false;
       change({ notice: '已核对，可以开始新的操作' });
       return true;
     },
@@ -114,7 +114,7 @@ function toldOf(outcome: CommandOutcome<HealthWrite, string>, failed: string): P
       return { error: '本机无法保存操作记录，尚未提交，请检查浏览器存储设置' };
     case 'refused':
       return { error: failureText(outcome.failure, failed) };
-    case 'open':
+    case 'unconfirmed':
       return { error: outcome.failure ? failureText(outcome.failure, failed) : '上次操作仍在进行，请稍后再核对' };
   }
 }

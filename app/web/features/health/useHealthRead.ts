@@ -10,11 +10,11 @@ export interface HealthRead<Data> {
   readonly readAt: number | undefined;
   /** A write has ended since then, and nobody knows yet what it has changed. */
   readonly isOutdated: boolean;
-  readonly loading: boolean;
+  readonly isReading: boolean;
   /** Why the last reading failed. What was read before stays. */
   readonly error: string;
   /** Reads again and gives whether that succeeded, for whoever has to wait for it. */
-  readonly reload: () => Promise<boolean>;
+  readonly refresh: () => Promise<boolean>;
   /** The same for whoever decides by what there is now. Fails when it cannot be read. */
   readonly readAgain: () => Promise<Data>;
   /** Shows what a write has answered, until the next reading. */
@@ -30,31 +30,31 @@ interface Seen<Data> extends SeenRecord<Data> {
  * What a health page shows, read when it opens, and again whenever one of the writes that `changedBy` names has ended. The function of the
  * first drawing is the one that reads.
  */
-export function useHealthRead<Data>(read: () => Promise<Data>, unread: string, changedBy?: HealthSupportSlot): HealthRead<Data> {
+export function useHealthRead<Data>(read: () => Promise<Data>, fallback: string, changedBy?: HealthSupportSlot): HealthRead<Data> {
   const [seen, setSeen] = useState<Seen<Data>>({ isReading: true, readError: '' });
   const { current } = useHealthOwner((readError) => setSeen({ isReading: false, readError }));
-  const [{ show, readAgain, reload }] = useState(() => {
+  const [{ show, readAgain, refresh }] = useState(() => {
     const show = (part: Partial<SeenRecord<Data>>) =>
       setSeen((known) => ({ ...known, ...part, ...('data' in part && { readAt: Date.now(), isOutdated: false }) }));
-    const readAgain = createRecordReader({ read, unread, isCurrent: current, show });
-    const reload = () =>
+    const readAgain = createRecordReader({ read, fallback, isCurrent: current, show });
+    const refresh = () =>
       readAgain().then(
         () => true,
         () => false,
       );
-    return { show, readAgain, reload };
+    return { show, readAgain, refresh };
   });
-  useEffect(() => void reload(), [reload]);
+  useEffect(() => void refresh(), [refresh]);
   useEffect(
     () =>
       changedBy &&
       onHealthWriteEnd(changedBy, () => {
         setSeen((known) => ({ ...known, isOutdated: true }));
-        void reload();
+        void refresh();
       }),
-    [changedBy, reload],
+    [changedBy, refresh],
   );
-  useOnceOnline(seen.readError !== '', reload);
-  const { data, readAt, isOutdated = false, isReading: loading, readError: error } = seen;
-  return { data, readAt, isOutdated, loading, error, reload, readAgain, show: (answer) => show({ data: answer }) };
+  useOnceOnline(seen.readError !== '', refresh);
+  const { data, readAt, isOutdated = false, isReading, readError: error } = seen;
+  return { data, readAt, isOutdated, isReading, error, refresh, readAgain, show: (answer) => show({ data: answer }) };
 }

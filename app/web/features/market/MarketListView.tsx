@@ -54,7 +54,7 @@ export function MarketListView({
     results.current?.focus({ preventScroll: true });
     toolbar.current?.scrollIntoView({ block: 'nearest' });
   };
-  const isRead = !list.loading && !list.error;
+  const isRead = !list.isReading && !list.error;
   const lastPage = Math.max(1, Math.ceil(list.total / marketPageSize));
   // The list has grown shorter, or is now that of another account.
   const isBeyondEnd = isRead && search.page > lastPage;
@@ -89,11 +89,11 @@ export function MarketListView({
           ref={results}
           className={`tv-stack market-results ${hasPictures ? 'has-pictures' : ''}`}
           aria-label={translate(label)}
-          aria-busy={list.loading}
+          aria-busy={list.isReading}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: from here one scrolls the list by keyboard.
           tabIndex={0}
         >
-          {list.loading ? <LoadingSkeleton count={marketPageSize} silent /> : list.rows.length > 0 ? children : empty}
+          {list.isReading ? <LoadingSkeleton count={marketPageSize} silent /> : list.rows.length > 0 ? children : empty}
         </section>
       )}
       {/* It stays the same one while another page is read, or the next of several quick presses would not count. */}

@@ -10,7 +10,7 @@ export interface MarketListQuery {
   readonly params: Readonly<Record<string, string | number | undefined>>;
 }
 
-export interface MarketListState<Card> extends Pick<LatestRead<unknown>, 'loading' | 'error' | 'reload'> {
+export interface MarketListState<Card> extends Pick<LatestRead<unknown>, 'isReading' | 'error' | 'refresh'> {
   readonly rows: readonly Card[];
   /** The length of the whole list. */
   readonly total: number;
@@ -29,6 +29,6 @@ export function useMarketList<Card>({ path, params }: MarketListQuery, toCard: (
   };
   const { data, ...state } = useLatestRead(read, [path, JSON.stringify(params)], { fallback: '读取失败', keepOld: true });
   const known = data?.list === list ? data : undefined;
-  const rows = !data || state.loading || state.error ? [] : data.rows;
+  const rows = !data || state.isReading || state.error ? [] : data.rows;
   return { ...state, rows, total: known?.total ?? 0, counts: known?.counts };
 }

@@ -15,17 +15,17 @@ import { imApi } from './imApi.ts';
 /** For which purposes the user lets an AI read messages. Each can be taken back. */
 export function AiConsentSection() {
   const translate = useTranslate();
-  const { purposes, loading, error, notice, confirming, setConfirming, revoking, refresh, revoke } = useConsents();
+  const { purposes, isReading, error, notice, confirming, setConfirming, revoking, refresh, revoke } = useConsents();
 
   return (
     <Panel
       title="AI 用途授权"
       text="撤回后该用途立即停止；再次使用对应 AI 功能时会重新征求同意。"
-      aside={<RefreshButton isReading={loading} track="features/messaging/AiConsentSection.load" onPress={refresh} />}
+      aside={<RefreshButton isReading={isReading} track="features/messaging/AiConsentSection.load" onPress={refresh} />}
     >
       <Notice tone="error" text={error} />
       <Notice tone="success" text={notice} />
-      {!purposes && loading && <LoadingSkeleton variant="rows" count={2} text="正在读取 AI 用途授权" />}
+      {!purposes && isReading && <LoadingSkeleton variant="rows" count={2} text="正在读取 AI 用途授权" />}
       {purposes?.length === 0 && (
         <p className="tv-muted">{translate('暂无已授权的 AI 用途；使用工作助手等 AI 功能前会逐项征求你的同意。')}</p>
       )}
@@ -84,7 +84,12 @@ export function AiConsentSection() {
 const consentKey = ({ purposeCode, conversationId }: AiConsentPurpose) => `${purposeCode}:${conversationId}`;
 
 function useConsents() {
-  const { data, loading, error, reload } = useLatestRead(imApi.getAiConsent, [], { fallback: 'AI 用途授权读取失败', keepOld: true });
+  const {
+    data,
+    isReading,
+    error,
+    refresh: readAgain,
+  } = useLatestRead(imApi.getAiConsent, [], { fallback: 'AI 用途授权读取失败', keepOld: true });
   /** The consent whose revocation waits for a second word, and the one that is being revoked. */
   const [confirming, setConfirming] = useState('');
   const [pressed, setPressed] = useState('');
@@ -93,7 +98,7 @@ function useConsents() {
 
   function refresh() {
     setError('');
-    reload();
+    readAgain();
   }
 
   async function revoke(purpose: AiConsentPurpose) {
@@ -112,9 +117,19 @@ function useConsents() {
       setConfirming('');
       return said;
     }, '撤回失败');
-    reload();
+    readAgain();
   }
 
   const purposes = error ? undefined : data;
-  return { purposes, loading, error: failure || error, notice, confirming, setConfirming, revoking: busy ? pressed : '', refresh, revoke };
+  return {
+    purposes,
+    isReading,
+    error: failure || error,
+    notice,
+    confirming,
+    setConfirming,
+    revoking: busy ? pressed : '',
+    refresh,
+    revoke,
+  };
 }

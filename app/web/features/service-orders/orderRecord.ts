@@ -23,7 +23,7 @@ export const createOrderRecord = (id: BusinessId, viewerId: BusinessId) => ({
       const reading = await readOrder(id, viewerId, signal);
       return isTorn(reading) ? readOrder(id, viewerId, signal) : reading;
     },
-    unread: '订单读取失败',
+    fallback: '订单读取失败',
   }),
 });
 

@@ -66,7 +66,7 @@ export function createEscrowController(taskId: BusinessId, kind: EscrowKind) {
       if (outcome.kind === 'done') return { ...outcome.proof, ...noCode, ...standingNow(outcome.proof) };
       return outcome.kind === 'unsaved' ? { error: '无法保存建单请求，本次尚未建单。请允许本机存储后重试。' } : {};
     },
-    async reload(outcome) {
+    async refresh(outcome) {
       if (outcome && !['refused', 'gone'].includes(outcome.kind)) return;
       await look().catch(explain);
       if (outcome?.kind === 'refused') command.change({ error: failureText(outcome.failure, '建单请求被拒绝，请刷新后重试。') });

@@ -21,13 +21,13 @@ const openController = (offers = (_requestKey: string) => true) =>
     offers,
     payload: ({ text }) => ({ text }),
     send: ({ payload, requestId }) => httpClient.post('/controller', payload, { requestId }).then(String),
-    shows: (requestKey, { requestId }) => requestKey === requestId,
+    confirms: (requestKey, { requestId }) => requestKey === requestId,
     said: () => '已确认',
     stateOf: (requestKey) => requestKey,
     texts: {
       unread: '',
       refused: '',
-      open: '结果未确认。',
+      unconfirmed: '结果未确认。',
       answered: '',
       unsaved: '',
       undrafted: '',
@@ -130,7 +130,7 @@ test('what was being written when the record closed stays until its writer lets 
   isMine = false;
   await later.refresh();
   expect(later.unsent()?.text).toBe('甲');
-  controller.dropUnsent();
+  controller.forgetUnsent();
   expect(controller.unsent()).toBeUndefined();
 });
 

@@ -30,7 +30,7 @@ interface LifecycleTexts {
   readonly unread: string;
   readonly refused: string;
   /** Nobody knows yet what became of the command. */
-  readonly open: string;
+  readonly unconfirmed: string;
   /** It was answered, but the records do not show it. */
   readonly answered: string;
   /** It could not be written down, so it was not sent. */
@@ -53,7 +53,7 @@ interface LifecycleParts<Data, Draft, Payload, Receipt> {
   /** Makes one request. Fails when the receipt speaks of something else. */
   readonly send: (command: LifecycleCommand<Payload, Receipt>) => Promise<Receipt>;
   /** Whether the service's records show this very command. */
-  readonly shows: (data: Data, command: LifecycleCommand<Payload, Receipt>) => boolean;
+  readonly confirms: (data: Data, command: LifecycleCommand<Payload, Receipt>) => boolean;
   readonly said: (command: LifecycleCommand<Payload, Receipt>, data: Data) => string;
   /** Where the record stands. What was said of a command goes once that is another place. */
   readonly stateOf: (data: Data) => string;
@@ -72,7 +72,7 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
   const { drafts, draftOf, offers, texts } = parts;
   const read: () => Promise<Data> = createRecordReader<Data>({
     read: (signal) => parts.read(signal).catch(closeLost),
-    unread: texts.unread,
+    fallback: texts.unread,
     show(seen) {
       if (seen.data === undefined) return command.change(seen);
       const { data: before } = command.getState();
@@ -115,7 +115,7 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
     send: parts.send,
     async readBack(sent) {
       const data = await read();
-      return parts.shows(data, sent) ? data : undefined;
+      return parts.confirms(data, sent) ? data : undefined;
     },
     tell(outcome) {
       switch (outcome.kind) {
@@ -129,8 +129,8 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
           };
         case 'refused':
           return { error: failureText(outcome.failure, texts.refused) + (isKept(outcome.command) ? texts.refusedUnremoved : '') };
-        case 'open':
-          return { error: outcome.command?.receipt ? texts.answered : texts.open + answerIn(outcome.failure) };
+        case 'unconfirmed':
+          return { error: outcome.command?.receipt ? texts.answered : texts.unconfirmed + answerIn(outcome.failure) };
         case 'unsaved':
           return { error: texts.unsaved };
         case 'gone':
@@ -138,7 +138,7 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
       }
     },
     // The proof of a command, or that there is none, has just been read.
-    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'open' && readAgain(),
+    refresh: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'unconfirmed' && readAgain(),
   });
 
   /**
@@ -181,7 +181,7 @@ export function createLifecycleController<Data, Draft extends LifecycleDraft<Pay
       const draft = isClosed ? (unsaved ?? drafts.read()) : undefined;
       return draft?.pending ? undefined : draft;
     },
-    dropUnsent() {
+    forgetUnsent() {
       unsaved = undefined;
       drafts.remove();
       // The page looks again what is left.

@@ -75,17 +75,17 @@ export function createTaskController(draft: TaskPublishDraft) {
           });
           return readBack(session.sessionId, signal);
         },
-        shows: ({ form }, session) =>
+        confirms: ({ form }, session) =>
           !isPlanConfirmedIn(session) && createFormMatches(session, buildPublishSavePayload(draftOfForm(form), session)),
-        unshown: '草稿字段回读不一致，输入已保留，请重新读取保存结果。',
+        mismatchText: '草稿字段回读不一致，输入已保留，请重新读取保存结果。',
       },
       revoke: {
         send: async (_sent, session, signal) => {
           await takeConfirmationBack(session, signal);
           return readBack(session.sessionId, signal);
         },
-        shows: (_sent, session) => !isPlanConfirmedIn(session),
-        unshown: '旧确认尚未失效，请重新读取对话。',
+        confirms: (_sent, session) => !isPlanConfirmedIn(session),
+        mismatchText: '旧确认尚未失效，请重新读取对话。',
         landed: '方案需要重新核对。',
       },
       ...partWrites,

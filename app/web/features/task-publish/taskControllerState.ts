@@ -27,7 +27,7 @@ export interface WrittenPart {
   readonly revision: string;
   readonly draft: TaskPublishDraft;
   /** Called as soon as it is found in the account. */
-  readonly found?: () => void;
+  readonly onLanded?: () => void;
 }
 
 export const startTask = {

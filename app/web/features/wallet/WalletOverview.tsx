@@ -46,7 +46,7 @@ export default function WalletOverview() {
   // Money comes, and withdrawals move on, while somebody looks at them.
   useAutoRefresh(controller.refresh, () => !isWaiting && !isApplying, toldByNotices);
   const apply = () => {
-    controller.withdrawal.forget();
+    controller.withdrawal.clearOutcome();
     setApplying(true);
   };
   const closeForm = () => {

@@ -78,7 +78,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
   };
   const edit = (change: Partial<WithdrawalForm>) => {
     write({ ...form, ...change });
-    withdrawal.forget();
+    withdrawal.clearOutcome();
   };
   return (
     <ModalDialog open label="申请提现" busy={busy} cancelOnBackdrop initialFocus={amountField} onCancel={onClose}>

@@ -26,7 +26,7 @@ async function readWallet(pageNo: PageNumbers) {
 /** The user's wallet, and what moves its withdrawals on. */
 export function createWalletController() {
   let wanted: PageNumbers = { withdrawals: 1, ledger: 1 };
-  const controller = createRecordController({ read: () => readWallet(wanted), unread: '钱包读取失败' });
+  const controller = createRecordController({ read: () => readWallet(wanted), fallback: '钱包读取失败' });
   const { getState, subscribe, perform, clearOutcome } = controller;
   const withdrawal = createWithdrawal(controller.refresh);
   const isBusy = () => getState().busy !== '' || withdrawal.getState().busy;
@@ -66,7 +66,7 @@ export function createWalletController() {
         send: (requestId) => walletApi.cancelWithdraw(id, requestId),
         done: () => '',
         refused: '提现取消失败',
-        rereads: ['done', 'refused', 'unknown'],
+        rereads: ['done', 'refused', 'unconfirmed'],
       });
       const row = getState().data?.withdrawals.list.find((other) => other.id === id);
       // It was, though the answer was lost, or another window was faster.

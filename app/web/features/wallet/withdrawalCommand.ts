@@ -20,8 +20,8 @@ export function forgetSent({ amount }: Row): void {
   if (isSameMoney(typed.read()?.amount ?? '', String(amount))) typed.remove();
 }
 
-/** Applies for a withdrawal, once. `reload` reads the wallet again, whose money has moved. */
-export function createWithdrawal(reload: () => Promise<unknown>) {
+/** Applies for a withdrawal, once. `refresh` reads the wallet again, whose money has moved. */
+export function createWithdrawal(refresh: () => Promise<unknown>) {
   migrateOldCommand(
     storedAs,
     (actor) => `telvaro.wallet.withdraw.${encodeURIComponent(actor)}`,
@@ -32,11 +32,11 @@ export function createWithdrawal(reload: () => Promise<unknown>) {
     send: walletApi.createWithdraw,
     readNewest: async () => (await walletApi.withdrawPage(1, 100)).list,
     // No withdrawal tells the payee's name.
-    toldBy: ({ amount }, { realName }) => ({ amount, realName }),
+    fieldsOf: ({ amount }, { realName }) => ({ amount, realName }),
     refused: (reason) => reason || '提现申请提交失败',
     // The dialog says it by a toast, wherever its user is by then.
     done: '',
     forgetTyped: forgetSent,
-    reload,
+    refresh,
   });
 }

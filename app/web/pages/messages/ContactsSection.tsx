@@ -18,9 +18,9 @@ export function ContactsSection({ tabs, reports }: ContactsSectionProps) {
       tabs={tabs}
       reports={{
         items: reports.data ?? [],
-        loading: reports.loading,
+        isReading: reports.isReading,
         error: reports.error && `${translate('举报记录读取失败：')}${reports.error}`,
-        reload: reports.reload,
+        refresh: reports.refresh,
       }}
       onOpen={({ id }) => id && navigate(`/messages?conversation=${encodeURIComponent(id)}`)}
     />

@@ -71,7 +71,7 @@ export function PublisherPanels({ view, task, claim, publisher, isSupplementShow
         <PublisherListingPanel detail={detail} publisher={publisher} />
       )}
       {isPublisher && !isPrivate && (maySupplement ? isSupplementShown : hasSupplementReceipt(taskId)) && (
-        <TaskEscrowPanel taskId={taskId} kind="supplement" cancelOnly={!maySupplement} onPaid={task.reload} />
+        <TaskEscrowPanel taskId={taskId} kind="supplement" cancelOnly={!maySupplement} onPaid={task.refresh} />
       )}
       {publisher.words && <ApprovedTaskEditForm detail={detail} words={publisher.words} publisher={publisher} />}
     </div>
@@ -84,7 +84,7 @@ export function SupplementFold({ view: { taskId, detail }, task }: Pick<Publishe
   if (!detail.viewerIsPublisher || !canSupplementEscrow(detail)) return null;
   return (
     <Disclosure title="补充任务托管" onOpen={() => setOpen(true)}>
-      {isOpen && <TaskEscrowPanel taskId={taskId} kind="supplement" onPaid={task.reload} />}
+      {isOpen && <TaskEscrowPanel taskId={taskId} kind="supplement" onPaid={task.refresh} />}
     </Disclosure>
   );
 }

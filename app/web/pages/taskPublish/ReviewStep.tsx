@@ -33,7 +33,7 @@ export function ReviewStep({ page }: PublishStepProps) {
       ? solutionPlan.humanConfirmationStatus === 'confirmed'
       : draft.humanConfirmationStatus === 'confirmed';
   const usual = isPlanned || draft.taskMode === 'private_project' ? 'nodes' : 'async';
-  const branch = chosen ?? (account.loading ? undefined : usual);
+  const branch = chosen ?? (account.isReading ? undefined : usual);
   /** After a withdrawal everything begins anew. */
   const [round, setRound] = useState(0);
   const [standing, setStanding] = useState<string>();

@@ -20,23 +20,23 @@ test('only the newest read counts, whatever order the answers come in', async ()
   expect(waiting.get('a')?.signal.aborted).toBe(true);
   await act(async () => waiting.get('b')?.ok('of b'));
   await act(async () => waiting.get('a')?.ok('of a'));
-  expect(result.current).toMatchObject({ data: 'of b', loading: false, error: '' });
+  expect(result.current).toMatchObject({ data: 'of b', isReading: false, error: '' });
 
-  act(() => result.current.reload());
+  act(() => result.current.refresh());
   await act(async () => waiting.get('b')?.fail(new Error('')));
-  expect(result.current).toMatchObject({ data: 'of b', loading: false, error: '读取失败' });
+  expect(result.current).toMatchObject({ data: 'of b', isReading: false, error: '读取失败' });
 
   act(() => void window.dispatchEvent(new Event('online')));
   await act(async () => waiting.get('b')?.ok('now of b'));
-  expect(result.current).toMatchObject({ data: 'now of b', loading: false, error: '' });
+  expect(result.current).toMatchObject({ data: 'now of b', isReading: false, error: '' });
 });
 
 test('what was read for one key or account is not shown for the next, not even for one drawing', async () => {
   const { waiting, read } = answersByHand();
   const drawn: unknown[] = [];
   const draw = ({ key }: { key: string }) => {
-    const { data, loading, error } = useLatestRead(read(key), [key], { fallback: '' });
-    drawn.push([key, currentUserId(), data ?? error, loading]);
+    const { data, isReading, error } = useLatestRead(read(key), [key], { fallback: '' });
+    drawn.push([key, currentUserId(), data ?? error, isReading]);
   };
   const signIn = (userId: number) => act(() => saveSignInSession({ accessToken: 'a', refreshToken: 'r', userId }));
   signIn(7);

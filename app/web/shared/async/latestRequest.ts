@@ -32,10 +32,10 @@ export function createLatestRequestRunner() {
 
 export interface LatestRead<T> {
   readonly data: T | undefined;
-  readonly loading: boolean;
+  readonly isReading: boolean;
   /** The text of the last failure, or empty. */
   readonly error: string;
-  readonly reload: () => void;
+  readonly refresh: () => void;
 }
 
 interface Outcome<T> {
@@ -79,11 +79,11 @@ export function useLatestRead<T>(
     return invalidate;
   }, [invalidate, ...asked]);
 
-  const reload = useCallback(() => setRound((count) => count + 1), []);
-  useOnceOnline(outcome.error !== '', reload);
+  const refresh = useCallback(() => setRound((count) => count + 1), []);
+  useOnceOnline(outcome.error !== '', refresh);
   const isAnswered = asked.every((value, at) => Object.is(value, outcome.asked[at]));
-  if (!isAnswered) return { data: keptFrom(outcome), loading: true, error: '', reload };
-  return { data: outcome.data, loading: false, error: outcome.error, reload };
+  if (!isAnswered) return { data: keptFrom(outcome), isReading: true, error: '', refresh };
+  return { data: outcome.data, isReading: false, error: outcome.error, refresh };
 }
 
 /** Grows with each change of the account. */

@@ -25,8 +25,8 @@ const openCommand = (receipt?: string) =>
       return receipt;
     },
     readBack: () => new Promise((answer) => looks.push(answer)),
-    tell: ({ kind }) => (kind === 'open' ? { error: kind } : { notice: kind }),
-    reload: async () => {},
+    tell: ({ kind }) => (kind === 'unconfirmed' ? { error: kind } : { notice: kind }),
+    refresh: async () => {},
   });
 
 async function answerNext(proof?: string) {
@@ -63,7 +63,7 @@ test('a look that nobody has asked for locks nothing, and what is pressed meanwh
 
 test('a look that finds the command done takes back why it was open', async () => {
   const command = await openCommandHeld();
-  expect(command.getState().error).toBe('open');
+  expect(command.getState().error).toBe('unconfirmed');
   const look = command.lookUnasked();
   await answerNext('there');
   await look;

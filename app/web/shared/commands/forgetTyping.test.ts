@@ -35,7 +35,7 @@ test('a withdrawal that was let go of on its way leaves neither name nor amount 
     storedAs: 'withdrawal',
     send: () => Promise.reject(new TypeError('Failed to fetch')),
     readNewest: async () => [],
-    toldBy: (_record, wanted) => wanted,
+    fieldsOf: (_record, wanted) => wanted,
     refused: String,
     done: '',
   });

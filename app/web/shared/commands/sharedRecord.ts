@@ -14,7 +14,7 @@ export interface RecordPart<Data> {
  * One record on which several controllers of a page stand. When one of them reads it again, all get what was read, so that none shows an
  * older state than its neighbour.
  */
-export function createSharedRecord<Data>(parts: { readonly read: (signal: AbortSignal) => Promise<Data>; readonly unread: string }) {
+export function createSharedRecord<Data>(parts: { readonly read: (signal: AbortSignal) => Promise<Data>; readonly fallback: string }) {
   const { getState, subscribe, set } = createControllerFrame<SeenRecord<Data>>({
     initial: { isReading: false, readError: '' },
   });
@@ -35,20 +35,20 @@ export function createSharedRecord<Data>(parts: { readonly read: (signal: AbortS
     /**
      * The part of the record for one controller. Its `readError` is about that part alone: what fails for all is said once, by the record.
      */
-    part: <Part>(take: (data: Data) => Part, unread: string): RecordPart<Part> => ({
+    part: <Part>(take: (data: Data) => Part, fallback: string): RecordPart<Part> => ({
       join(show) {
-        joined.push(({ data, isReading = false }) => show({ isReading, ...(data !== undefined && partOf(data, take, unread)) }));
+        joined.push(({ data, isReading = false }) => show({ isReading, ...(data !== undefined && partOf(data, take, fallback)) }));
         return () => read().then(take);
       },
     }),
   };
 }
 
-function partOf<Data, Part>(data: Data, take: (data: Data) => Part, unread: string): Partial<SeenRecord<Part>> {
+function partOf<Data, Part>(data: Data, take: (data: Data) => Part, fallback: string): Partial<SeenRecord<Part>> {
   try {
     return { data: take(data), readError: '' };
   } catch (failure) {
-    const readError = failureText(failure, unread);
+    const readError = failureText(failure, fallback);
     // If a part could not be read, what was seen before stays. If it contradicts itself, that goes.
     return failure instanceof RequestError ? { readError } : { readError, data: undefined };
   }

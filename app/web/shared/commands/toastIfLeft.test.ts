@@ -47,14 +47,14 @@ function openWrites(write: () => Promise<unknown>): Page {
 }
 
 function openRecordController({ send }: Service, said: string): Page {
-  const controller = createRecordController({ read: async () => ({}), unread: '' });
+  const controller = createRecordController({ read: async () => ({}), fallback: '' });
   return { ...controller, press: () => controller.perform({ name: 'press', content: '', send, done: () => said, refused: '' }) };
 }
 
 async function appointmentControllerOf({ send }: Service, said: string): Promise<Page> {
   const controller = createTwoSidedController({
     read: async () => ({}),
-    unread: '',
+    fallback: '',
     draft: {},
     offers: () => true,
     actions: { press: () => ({ content: '', send: () => send().then(() => said) }) },
@@ -81,8 +81,13 @@ const kinds: Readonly<Record<string, (service: Service) => Page | Promise<Page>>
       stored: () => storedRecord('local', 'tried', (value) => value as KeptCommand<true>),
       send: () => send().then(() => true),
       readBack: async () => count() === 1 || undefined,
-      tell: tellBy({ done: () => ({ notice: done }), refused: '', open: ({ failure }) => failureText(failure, '未确认'), unsaved: '' }),
-      reload: async () => undefined,
+      tell: tellBy({
+        done: () => ({ notice: done }),
+        refused: '',
+        unconfirmed: ({ failure }) => failureText(failure, '未确认'),
+        unsaved: '',
+      }),
+      refresh: async () => undefined,
     });
     return { ...command, press: () => command.carryOut({ requestId: 'tried-1' }) };
   },
@@ -91,7 +96,7 @@ const kinds: Readonly<Record<string, (service: Service) => Page | Promise<Page>>
       storedAs: 'tried',
       send: () => send().then(() => '1'),
       readNewest: async () => Array.from({ length: count() }, () => ({ id: '1' })),
-      toldBy: (_, wanted) => wanted,
+      fieldsOf: (_, wanted) => wanted,
       refused: (reason) => reason,
       done,
     });
@@ -118,7 +123,7 @@ const kinds: Readonly<Record<string, (service: Service) => Page | Promise<Page>>
       revisionOf: ({ version }) => version,
       isSame: () => true,
       idsOf: () => ({}),
-      writes: { press: { send: () => send().then(read), shows: (_sent, { version }) => version === 1, unshown: '' } },
+      writes: { press: { send: () => send().then(read), confirms: (_sent, { version }) => version === 1, mismatchText: '' } },
     });
     await controller.load();
     return { ...controller, press: () => controller.run('…', ({ write }) => write('press').then(() => done)) };

@@ -12,21 +12,21 @@ function openController(
     readonly keptAs?: string;
     readonly versions?: (data: { version: number }) => number;
     readonly endsWhenRefused?: boolean;
-    readonly settled?: () => string;
+    readonly landed?: () => string;
   } = {},
-  isIn = () => false,
+  confirms = () => false,
 ) {
   const read = vi.fn(async () => ({ version: 1, isOpen: true }));
   const send = vi.fn(async (_note: string, _version: number, _requestId: string) => '已提交');
   const controller = createTwoSidedController({
     read,
-    unread: '未读到',
+    fallback: '未读到',
     draft: { note: '' },
     offers: ({ isOpen }) => isOpen,
     actions: {
       submit({ version }, { note }) {
         if (!note) throw new Error('请填写');
-        return { content: note, send: (requestId) => send(note, version, requestId), clears: { note: '' }, isIn };
+        return { content: note, send: (requestId) => send(note, version, requestId), clears: { note: '' }, confirms };
       },
     },
     explain: (failure) => (failure instanceof Error ? failure.message : ''),
@@ -87,7 +87,7 @@ test.each([
   ['lost', lost(), true, { error: '', notice: '原动作已不再开放', draft: { note: '' } }],
   ['lost, though the other side has done something else', lost(), false, { error: expect.stringContaining('不能'), draft: { note: '甲' } }],
 ])('after a sending that was %s, an action that is not offered any more', async (_name, failure, isDone, expected) => {
-  const { controller, read, send } = openController({ settled: () => '原动作已不再开放' }, () => isDone);
+  const { controller, read, send } = openController({ landed: () => '原动作已不再开放' }, () => isDone);
   await controller.refresh();
   controller.edit({ note: '甲' });
   send.mockRejectedValueOnce(failure);
@@ -181,7 +181,7 @@ test('what is typed while a command runs stays, and another account sees nothing
 
 test('what one of several controllers has done is read for all, and a part that cannot be made out fails alone', async () => {
   const service = { version: 1, isSound: true };
-  const shared = createSharedRecord({ read: async () => ({ ...service }), unread: '未读到' });
+  const shared = createSharedRecord({ read: async () => ({ ...service }), fallback: '未读到' });
   const raise = async () => {
     service.version += 1;
     return `第 ${service.version} 版`;
@@ -219,7 +219,7 @@ test('what was done though its answer was lost is not asked for again once the r
   const service = { version: 1, notes: [] as string[] };
   const controller = createTwoSidedController({
     read: async () => ({ ...service }),
-    unread: '未读到',
+    fallback: '未读到',
     draft: { note: '', other: '' },
     versions: ({ version }) => version,
     offers: (_data, _name: 'submit') => true,
@@ -228,8 +228,8 @@ test('what was done though its answer was lost is not asked for again once the r
         content: note,
         send: () => Promise.reject(lost()),
         clears: { note: '' },
-        isIn: ({ notes }) => notes.includes(note),
-        found: '已在记录中',
+        confirms: ({ notes }) => notes.includes(note),
+        landed: '已在记录中',
       }),
     },
     explain: () => '没有回应',

@@ -21,17 +21,17 @@ interface DecidedStep {
   /** Makes one request. Gives the text for the user, or fails when the answer is about something else. */
   readonly send: (requestId: string) => Promise<string>;
   /** What is said when the answer was lost and a later reading shows that it is done. By default a general text. */
-  readonly found?: string;
+  readonly landed?: string;
 }
 
 /**
- * `isIn`: whether a record that is read later shows just this decision (`isAsSent.ts`), and not something that the other side has done. So
- * after a lost answer the user is not asked to do it again. Without `isIn`, a step that is no longer offered counts as done. That is not
- * enough where the user has written something: so `clears`, which takes it out of the draft once it is done, needs `isIn`.
+ * `confirms`: whether a record that is read later shows just this decision (`isAsSent.ts`), and not something that the other side has done. So
+ * after a lost answer the user is not asked to do it again. Without `confirms`, a step that is no longer offered counts as done. That is not
+ * enough where the user has written something: so `clears`, which takes it out of the draft once it is done, needs `confirms`.
  */
 export type Proof<Draft, Data> =
-  | { readonly clears: Partial<Draft>; readonly isIn: (data: Data) => boolean }
-  | { readonly clears?: undefined; readonly isIn?: (data: Data) => boolean };
+  | { readonly clears: Partial<Draft>; readonly confirms: (data: Data) => boolean }
+  | { readonly clears?: undefined; readonly confirms?: (data: Data) => boolean };
 
 /** Fails with what is missing. */
 export type Action<Data, Draft> = (data: Data, draft: Draft) => Decision<Draft, Data>;
@@ -51,7 +51,7 @@ export interface TwoSidedState<Data, Draft, Name> extends SeenRecord<Data> {
 interface OwnRecord<Data> {
   readonly read: (signal: AbortSignal) => Promise<Data>;
   /** For a reading that fails without a text. */
-  readonly unread: string;
+  readonly fallback: string;
 }
 
 interface TwoSidedParts<Data, Draft, Name extends string> {
@@ -74,7 +74,7 @@ interface TwoSidedParts<Data, Draft, Name extends string> {
   /** For a service that checks no version, and would apply an action to whatever the record is by now: it is read before each one. */
   readonly readsFirst?: boolean;
   /** What is said when an action has failed, but the record shows that it need not be done any more. */
-  readonly settled?: (data: Data) => string;
+  readonly landed?: (data: Data) => string;
   /** A refused decision gets a new request id when tried again. Otherwise it keeps its id, and all that it sends, until it succeeds. */
   readonly endsWhenRefused?: boolean;
 }
@@ -87,7 +87,7 @@ interface TwoSidedParts<Data, Draft, Name extends string> {
 export function createTwoSidedController<Data, Draft extends object, Name extends string>(
   parts: (OwnRecord<Data> | { readonly record: RecordPart<Data> }) & TwoSidedParts<Data, Draft, Name>,
 ) {
-  const { offers, actions, explain, nameOf, versions, isInHand = () => true, readsFirst, settled, endsWhenRefused } = parts;
+  const { offers, actions, explain, nameOf, versions, isInHand = () => true, readsFirst, landed, endsWhenRefused } = parts;
   const kept = parts.keptAs ? storedRecord('session', `telvaro-draft-v1:${currentUserId()}:${parts.keptAs}`, wordsOf) : undefined;
   const { isCurrent, getState, subscribe, hasSubscribers, update, run } = createControllerFrame<TwoSidedState<Data, Draft, Name>>({
     initial: { draft: { ...parts.draft, ...kept?.read() }, isReading: false, readError: '', notice: '', error: '' },
@@ -121,9 +121,9 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
   const show = (seen: Partial<SeenRecord<Data>>) => {
     if (seen.data === undefined) return change(seen);
     const shown = signatureOf(seen.data);
-    if (lost?.decision.isIn?.(seen.data)) {
+    if (lost?.decision.confirms?.(seen.data)) {
       const draft = clearSent(getState().draft, lost.sent, lost.decision.clears);
-      const notice = foundText(lost.decision, seen.data);
+      const notice = landedText(lost.decision, seen.data);
       open.delete(lost.identity);
       lost = undefined;
       looked = shown;
@@ -137,7 +137,7 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
     looked = shown;
     change({ ...seen, ...said, moved: undefined });
   };
-  const foundText = ({ found }: Decision<Draft, Data>, seen: Data): string => found ?? settled?.(seen) ?? doneText;
+  const landedText = ({ landed: own }: Decision<Draft, Data>, seen: Data): string => own ?? landed?.(seen) ?? doneText;
   const read = 'record' in parts ? parts.record.join(show) : createRecordReader<Data>({ ...parts, show });
   /** Never fails: the state tells why the record could not be read. */
   const refresh = () => read().catch(() => undefined);
@@ -170,9 +170,9 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
         looked = seen && signatureOf(seen);
         change({ notice, error: '', moved: undefined, draft: clearSent(getState().draft, sent, decision.clears) });
       };
-      /** Ends an action that is no longer offered. An earlier sending may be the reason, unless `isIn` says that it was not done. */
+      /** Ends an action that is no longer offered. An earlier sending may be the reason, unless `confirms` says that it was not done. */
       const conclude = (seen: Data) =>
-        command.decision.isIn?.(seen) === false ? change({ error: notOffered }) : finish(foundText(command.decision, seen), seen);
+        command.decision.confirms?.(seen) === false ? change({ error: notOffered }) : finish(landedText(command.decision, seen), seen);
 
       /** Whether an earlier sending may have arrived. */
       let mayBeDone = false;
@@ -198,15 +198,15 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
         await refresh();
       } catch (failure) {
         if (!isCurrent()) return;
-        const { isIn } = command.decision;
+        const { confirms } = command.decision;
         const outcome = outcomeOf(failure, { isRepeat: earlier !== undefined });
         const isLost = outcome === 'unconfirmed';
         if (isLost) lost = { identity, decision: command.decision, sent };
         else if (endsWhenRefused) open.delete(identity);
         if (versions && outcome === 'conflict') change({ moved: 'unread' });
-        const seen = isLost && versions && !settled && !isIn ? undefined : await refresh();
+        const seen = isLost && versions && !landed && !confirms ? undefined : await refresh();
         if (!isCurrent()) return;
-        const isFound = seen !== undefined && isIn?.(seen) === true;
+        const isFound = seen !== undefined && confirms?.(seen) === true;
         const isOver = seen !== undefined && !offers(seen, name);
         // What was refused the only time that it was sent has not been done, and its text stays for another try. But another window may
         // have done the same.
@@ -242,7 +242,7 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
     perform,
     adopt,
     /** Clears the error: the user has seen it. */
-    dropError: () => change({ error: '' }),
+    clearError: () => change({ error: '' }),
     edit(fields: Partial<Draft>) {
       change({ draft: { ...getState().draft, ...fields } });
       const { draft, data } = getState();

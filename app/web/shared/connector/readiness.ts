@@ -5,8 +5,8 @@ import { desktopBridge } from '#web/shared/desktop/desktopBridge.ts';
 import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
 import { getCodexAuthStatus } from './codexAccess.ts';
+import { type ConnectorHealth, getConnectorHealth, LOCAL_CONNECTOR_READY_EVENT } from './connectorHealth.ts';
 import { setConnectorBaseUrl, setConnectorToken } from './connectorRequest.ts';
-import { type ConnectorHealth, getConnectorHealth, LOCAL_CONNECTOR_READY_EVENT } from './health.ts';
 import { requestCodexLogin, requestNetworkSettings } from './userRequests.ts';
 
 /** One step of a long operation: what the user reads meanwhile, how long it may take, and what it says when it took longer. */

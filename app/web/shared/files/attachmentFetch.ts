@@ -68,7 +68,7 @@ export function useAttachmentBlob(path: string, enabled = true) {
     fallback: '附件加载失败',
   });
   const url = useObjectUrl(read.data);
-  return { url, loading: enabled && read.loading, error: read.error, retry: read.reload };
+  return { url, loading: enabled && read.isReading, error: read.error, retry: read.refresh };
 }
 
 /** An object URL for the bytes, made before the next paint: nothing flashes between the placeholder and the picture. */

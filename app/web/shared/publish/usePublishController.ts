@@ -14,11 +14,12 @@ interface PublishController {
 /** Where the controllers of one kind of page stand, each by the id of what its page is about. */
 export type ControllerPlace<Controller extends PublishController> = ReturnType<typeof createControllerPlace<Controller>>;
 
-export function createControllerPlace<Controller extends PublishController>(open: (id: string) => Controller) {
+export function createControllerPlace<Controller extends PublishController>(create: (id: string) => Controller) {
   /** A controller whose page was left while it carried out what the user had pressed. */
   let left: { readonly controller: Controller; readonly id: string; readonly isCurrent: () => boolean } | undefined;
   return {
-    take: (id: string): Controller => (left?.id === id && left.isCurrent() && left.controller.getState().busy ? left.controller : open(id)),
+    take: (id: string): Controller =>
+      left?.id === id && left.isCurrent() && left.controller.getState().busy ? left.controller : create(id),
     /** Stops the controller that was left, unless it is this one: two would write on the same draft. */
     enter(controller: Controller) {
       if (left && left.controller !== controller) left.controller.stop();

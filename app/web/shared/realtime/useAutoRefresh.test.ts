@@ -21,7 +21,7 @@ test.each([
   const answers: ((value: string) => void)[] = [];
   const { result } = renderHook(() => {
     const record = useLatestRead(() => new Promise<string>((answer) => void answers.push(answer)), [], { fallback: '', keepOld: true });
-    useAutoRefresh(record.reload, () => !record.loading);
+    useAutoRefresh(record.refresh, () => !record.isReading);
     return record;
   });
   await act(async () => ask());
@@ -29,7 +29,7 @@ test.each([
   expect(answers).toHaveLength(1);
   await act(async () => answers[0]?.('old'));
   await act(async () => answers[1]?.('new'));
-  expect(result.current).toMatchObject({ data: 'new', loading: false });
+  expect(result.current).toMatchObject({ data: 'new', isReading: false });
   expect(answers).toHaveLength(2);
 });
 

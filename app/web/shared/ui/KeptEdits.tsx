@@ -10,11 +10,11 @@ interface KeptEditsProps<Fields extends object> {
   readonly names: readonly (readonly [name: keyof Fields, text: string])[];
   readonly track: string;
   /** Gets the edits that stay: those of this visit. */
-  readonly onDrop: (left: Partial<Fields>) => void;
+  readonly onForget: (left: Partial<Fields>) => void;
 }
 
 /** Names the fields that were changed at an earlier visit and never saved. Otherwise the next save would publish them unseen. */
-export function KeptEdits<Fields extends object>({ edits, saved, names, track, onDrop }: KeptEditsProps<Fields>) {
+export function KeptEdits<Fields extends object>({ edits, saved, names, track, onForget }: KeptEditsProps<Fields>) {
   const translate = useTranslate();
   const [kept] = useState(edits);
   const found = names.filter(([name]) => name in kept && edits[name] === kept[name] && edits[name] !== saved[name]);
@@ -22,7 +22,7 @@ export function KeptEdits<Fields extends object>({ edits, saved, names, track, o
   const drop = () => {
     const left = { ...edits };
     for (const [name] of found) delete left[name];
-    onDrop(left);
+    onForget(left);
   };
   return (
     <Notice tone="warning" text={list && `${translate('上次修改后没有保存：')}${list}`}>

@@ -8,9 +8,9 @@ import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 
 interface ControllerState extends SeenRecord<unknown> {
   readonly busy?: unknown;
-  /** The command whose outcome is unknown. Pages with several buttons have the ids of such commands in `open`. */
+  /** The command whose outcome is unknown. Pages with several buttons have the ids of such commands in `unconfirmed`. */
   readonly held?: unknown;
-  readonly open?: Readonly<Record<string, string>>;
+  readonly unconfirmed?: Readonly<Record<string, string>>;
 }
 
 interface Controller {
@@ -23,16 +23,16 @@ interface Controller {
  * The controller of a page, read when the page opens, when its address asks for something else, and again and again for what the other side has
  * done. The route mounts the page afresh for each task and each account. A command that is on its way when the page is left goes on to its end.
  */
-export function usePageController<Opened extends Controller>(open: () => Opened): Opened {
-  const [controller] = useState(open);
+export function usePageController<Opened extends Controller>(create: () => Opened): Opened {
+  const [controller] = useState(create);
   const { data, readError } = useController(controller);
   const { search } = useLocation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a notice leads to the same page with another query when something is new.
   useEffect(() => void controller.refresh(), [controller, search]);
   useOnceOnline(readError !== '', () => void controller.refresh());
   // Not while the outcome of a command is unknown: that is looked for when the user asks for it.
-  useAutoRefresh(controller.refresh, () => isAtRest(controller.getState()), pickText(recordOrEmpty(data), 'conversationId'));
+  useAutoRefresh(controller.refresh, () => mayRefresh(controller.getState()), pickText(recordOrEmpty(data), 'conversationId'));
   return controller;
 }
 
-const isAtRest = ({ busy, held, open = {} }: ControllerState) => !busy && !held && Object.keys(open).length === 0;
+const mayRefresh = ({ busy, held, unconfirmed = {} }: ControllerState) => !busy && !held && Object.keys(unconfirmed).length === 0;

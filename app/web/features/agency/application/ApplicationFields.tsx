@@ -160,7 +160,7 @@ export function UnsentApplication({ application, mobile }: UnsentApplicationProp
   const [kept, keep] = useKeptText(keptAs);
   const { contactName, contactPhone, companyName, wechat, intro } = restoreForm(kept, mobile);
   const written = [contactName, contactPhone, companyName, wechat, intro];
-  return <UnsentWords written={written} record={[application, mobile]} track={track} onDrop={() => keep('')} />;
+  return <UnsentWords written={written} record={[application, mobile]} track={track} onForget={() => keep('')} />;
 }
 
 interface SubjectChoiceProps {

@@ -7,7 +7,7 @@ import { type ApplicationForm, applicationBody, faultsOf } from './applicationFo
 
 /** The user's applications for an agency, of which one at a time is worked on. */
 export function createApplicationController() {
-  const controller = createRecordController({ read: readApplications, unread: '代理申请读取失败' });
+  const controller = createRecordController({ read: readApplications, fallback: '代理申请读取失败' });
   return {
     ...controller,
     /** `onTaken`: the form need not be filled in again. */

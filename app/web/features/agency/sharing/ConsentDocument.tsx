@@ -21,9 +21,9 @@ export function ConsentDocument({ version, onOutdated }: ConsentDocumentProps) {
   const [isWanted, setWanted] = useState(false);
   const {
     data: agreement,
-    loading,
+    isReading,
     error,
-    reload,
+    refresh,
   } = useLatestRead(
     async (signal) => (isWanted ? agreementApi.latest(agencySharingAgreementType, { signal }) : undefined),
     [isWanted, version],
@@ -34,11 +34,11 @@ export function ConsentDocument({ version, onOutdated }: ConsentDocumentProps) {
   useEffect(() => compare(agreement?.version ?? ''), [agreement]);
 
   const toggle = () => {
-    if (!isOpen && error) reload();
+    if (!isOpen && error) refresh();
     setWanted(true);
     setOpen(!isOpen);
   };
-  const text = loading
+  const text = isReading
     ? '正在加载全文'
     : error
       ? '全文读取失败，请稍后重试。'

@@ -11,7 +11,7 @@ const writes = {
 
 /** Whether the agency of the user's province gets to know them. A choice counts only once it is read back. */
 export function createSharingController() {
-  const controller = createRecordController({ read: agencyApi.getSharing, unread: '读取失败，请稍后重试。' });
+  const controller = createRecordController({ read: agencyApi.getSharing, fallback: '读取失败，请稍后重试。' });
   return {
     ...controller,
     /** `done`: what is said afterwards. Tells whether the choice stands. */

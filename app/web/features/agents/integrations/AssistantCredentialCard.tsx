@@ -29,7 +29,7 @@ interface AssistantCredentialCardProps {
 /** Shows what an assistant is known by, this once: it is kept nowhere. */
 export function AssistantCredentialCard({ credential: { id, credential }, channel }: AssistantCredentialCardProps) {
   const translate = useTranslate();
-  const { data, loading, error } = useLatestRead(connectionApi.assistantAddress, [], { fallback: '连接信息读取失败' });
+  const { data, isReading, error } = useLatestRead(connectionApi.assistantAddress, [], { fallback: '连接信息读取失败' });
   const [isShown, setShown] = useState(false);
   const [copied, setCopied] = useState<'yes' | 'no'>();
   const address = data || defaultAddress;
@@ -62,7 +62,7 @@ export function AssistantCredentialCard({ credential: { id, credential }, channe
           <CommandButton
             look="is-primary"
             text="复制 MCP 配置"
-            disabled={loading || error !== ''}
+            disabled={isReading || error !== ''}
             track={`${code}.copyConfig`}
             onPress={copy}
           />

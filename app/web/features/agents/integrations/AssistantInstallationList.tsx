@@ -15,11 +15,11 @@ const code = 'features/agent-integration/IntegrationPages';
 export function AssistantInstallationList() {
   const translate = useTranslate();
   const read = useLatestRead(assistantApi.list, [], { fallback: '授权读取失败', keepOld: true });
-  const { data: installations = [], loading, error, reload } = read;
+  const { data: installations = [], isReading, error, refresh } = read;
   return (
     <>
       <PageSubject text="让扣子或 WorkBuddy 查询市场、准备委托，并查看本授权关联订单。正式委托由你在Telvaro确认。">
-        <RefreshButton isReading={loading} track={`${code}.reload.2`} onPress={reload} />
+        <RefreshButton isReading={isReading} track={`${code}.reload.2`} onPress={refresh} />
         {installations.length > 0 && (
           <Link className="tv-button is-primary" to="/agents/integrations/new" data-track={`${code}.Link.8`}>
             {translate('创建外部授权')}
@@ -59,7 +59,7 @@ export function AssistantInstallationList() {
           </div>
         </div>
       )}
-      {installations.length === 0 && !loading && !error && <IntegrationEmptyState text="还没有外部助手连接。" />}
+      {installations.length === 0 && !isReading && !error && <IntegrationEmptyState text="还没有外部助手连接。" />}
     </>
   );
 }

@@ -42,7 +42,7 @@ export function ExternalDistributionPage({ agentId }: { readonly agentId: Busine
   const { form, edits, edit } = useKeptEdits(`agent-distribution:${agentId}`, blank, saved);
   const { isShownAt, isConfirmed } = form;
   const { blockedChannels = [] } = read.data ?? {};
-  const isClosed = action.busy || read.loading || read.error !== '';
+  const isClosed = action.busy || read.isReading || read.error !== '';
   const save = () =>
     action.run(
       () =>
@@ -56,8 +56,8 @@ export function ExternalDistributionPage({ agentId }: { readonly agentId: Busine
             return unlessDone(write, async () => isAsSent(sent, await outsideAgentApi.distribution(agentId)));
           },
         }),
-      read.reload,
-      read.reload,
+      read.refresh,
+      read.refresh,
     );
   if (read.error && !read.data) return <NothingToChange read={read} />;
   return (

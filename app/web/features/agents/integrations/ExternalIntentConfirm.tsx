@@ -31,14 +31,14 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
   const read = useLatestRead((signal) => assistantApi.intent(id, signal), [id], { fallback: '委托读取失败', keepOld: true });
   const action = useIntegrationAction();
   const [isSure, setSure] = useState(false);
-  const { data: intent, reload } = read;
+  const { data: intent, refresh } = read;
   const canConfirm = intent?.status === 'pending' && !intent.isExpired && !intent.orderId;
 
   const confirm = () =>
     action.run(
       () => assistantApi.confirm(id),
       (orderId) => action.goOn(`/agents/orders/${encodeURIComponent(orderId)}`, { replace: true }),
-      reload,
+      refresh,
     );
   return (
     <>
@@ -75,7 +75,7 @@ export function ExternalIntentConfirm({ id }: { readonly id: BusinessId }) {
               text="放弃委托"
               disabled={action.busy}
               track={`${code}.abandonIntent`}
-              onPress={() => action.run(() => assistantApi.abandon(id), reload, reload)}
+              onPress={() => action.run(() => assistantApi.abandon(id), refresh, refresh)}
             />
           }
           onSubmit={confirm}
@@ -132,7 +132,7 @@ function IntentFacts({ id, intent: { channel, status, expiresAt, listingId, requ
       </p>
       <h4>{translate('需求说明')}</h4>
       <p className="tv-well tv-lines">{requirement}</p>
-      {!service.loading && <ToldInputs values={inputs} fields={service.data?.inputs ?? []} />}
+      {!service.isReading && <ToldInputs values={inputs} fields={service.data?.inputs ?? []} />}
       <ProofDetails
         items={[
           { label: '委托编号', value: id },

@@ -49,7 +49,7 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
     forget();
     forgetEarlier();
   };
-  const isClosed = action.busy || read.loading || read.error !== '';
+  const isClosed = action.busy || read.isReading || read.error !== '';
   function save() {
     const settings = { provider, name, baseUrl, credential };
     const leave = () => {
@@ -74,7 +74,7 @@ export function IntegrationConnectionEditor({ id }: { readonly id: BusinessId })
         read: () => connectionApi.read(id).then(formOf),
         write: ({ revision, ...wanted }) => connectionApi.save({ ...wanted, credential, id, expectedRevision: revision }, newRequestId()),
       });
-    void action.run(isNew ? make : change, leave, read.reload, settings);
+    void action.run(isNew ? make : change, leave, read.refresh, settings);
   }
   if (!isNew && read.error && !read.data) return <NothingToChange read={read} />;
   return (

@@ -20,18 +20,18 @@ export function IntegrationConnectionList() {
   const translate = useTranslate();
   const read = useLatestRead(connectionApi.list, [], { fallback: '连接读取失败', keepOld: true });
   const action = useIntegrationAction();
-  const { data: connections = [], loading, error, reload } = read;
+  const { data: connections = [], isReading, error, refresh } = read;
 
-  const verify = ({ id }: IntegrationConnection) => action.run(() => connectionApi.verify(id), reload, reload);
+  const verify = ({ id }: IntegrationConnection) => action.run(() => connectionApi.verify(id), refresh, refresh);
   const disable = async ({ id, revision }: IntegrationConnection) => {
     if (!(await businessDialog.confirm('停用后将不能发起新的第三方执行，在途订单需要继续处理。'))) return;
     const isDisabled = async () => (await connectionApi.read(id)).status === 'disabled';
-    await action.run(() => unlessDone(connectionApi.disable(id, revision), isDisabled), reload, reload);
+    await action.run(() => unlessDone(connectionApi.disable(id, revision), isDisabled), refresh, refresh);
   };
   return (
     <>
       <PageSubject text="Telvaro调用扣子或 Dify。连接验证与业务试运行分别检查。">
-        <RefreshButton isReading={loading} track={`${code}.reload`} onPress={reload} />
+        <RefreshButton isReading={isReading} track={`${code}.reload`} onPress={refresh} />
         {connections.length > 0 && (
           <Link className="tv-button is-primary" to="/agents/connections/new" data-track={`${code}.Link.2`}>
             {translate('新增连接')}
@@ -54,7 +54,7 @@ export function IntegrationConnectionList() {
           </ul>
         </div>
       )}
-      {connections.length === 0 && !loading && !error && <IntegrationEmptyState text="暂无第三方连接，先添加你有权使用的测试应用。" />}
+      {connections.length === 0 && !isReading && !error && <IntegrationEmptyState text="暂无第三方连接，先添加你有权使用的测试应用。" />}
     </>
   );
 }

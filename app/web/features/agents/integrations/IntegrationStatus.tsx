@@ -35,9 +35,9 @@ export function IntegrationNotices({ read, action }: { readonly read: LatestRead
   const translate = useTranslate();
   return (
     <>
-      {read.loading && read.data === undefined && <LoadingSkeleton variant="rows" text="正在读取…" />}
+      {read.isReading && read.data === undefined && <LoadingSkeleton variant="rows" text="正在读取…" />}
       <Notice tone="error" text={translate(read.error || action?.error || '')}>
-        {read.error && <ReadAgain onPress={read.reload} />}
+        {read.error && <ReadAgain onPress={read.refresh} />}
       </Notice>
       <Notice tone={action?.busy ? 'info' : 'success'} text={translate(action?.busy ? '正在处理，请稍候…' : (action?.notice ?? ''))} />
     </>
@@ -46,25 +46,25 @@ export function IntegrationNotices({ read, action }: { readonly read: LatestRead
 
 /** The same beside the buttons of a form. What is read again by itself is not announced each time. */
 export function IntegrationStatusLine({ read, action, fault = '', missing }: IntegrationStatusLineProps) {
-  const isFirstRead = read?.loading && read.data === undefined;
+  const isFirstRead = read?.isReading && read.data === undefined;
   const error = fault || read?.error || action?.error || '';
   const text = (isFirstRead && '正在读取…') || (action?.busy && '正在处理，请稍候…') || (!error && (action?.notice || missing)) || '';
   return (
     <StatusLine text={text} error={error}>
-      {read?.error && <ReadAgain onPress={read.reload} />}
+      {read?.error && <ReadAgain onPress={read.refresh} />}
     </StatusLine>
   );
 }
 
 /** In place of a form, where its connection or agent is not there or cannot be read: there would be nothing in it to change. */
-export function NothingToChange({ read: { error, reload } }: { readonly read: LatestRead<unknown> }) {
+export function NothingToChange({ read: { error, refresh } }: { readonly read: LatestRead<unknown> }) {
   const isAboutConnections = useLocation().pathname.includes('/connections');
   const [title, list, label] = isAboutConnections
     ? ['看不到这个连接', '/agents/connections', '查看第三方连接']
     : ['看不到这个智能体', ownAgentsPath, '查看我的智能体'];
   return (
     <NotThere title={title} detail={error} list={list} label={label} track="features/agent-integration/IntegrationPages.Link.16">
-      <ReadAgain look="" onPress={reload} />
+      <ReadAgain look="" onPress={refresh} />
     </NotThere>
   );
 }

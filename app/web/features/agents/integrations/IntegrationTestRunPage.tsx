@@ -50,19 +50,19 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
   const isMoving = newest !== undefined && movingStates.includes(newest.state);
   // A test whose answer was lost has begun all the same once it stands in the list.
   const hasBegun = sentAfter !== undefined && sentAfter.runId !== newest?.id;
-  const { reload } = runs;
-  useEffect(() => (isMoving ? pollWhileVisible({ everyMs: 5_000, tick: reload }) : undefined), [isMoving, reload]);
+  const { refresh } = runs;
+  useEffect(() => (isMoving ? pollWhileVisible({ everyMs: 5_000, tick: refresh }) : undefined), [isMoving, refresh]);
 
   const start = () => {
     // The same test is not paid for twice. One that has failed may be tried again once the platform was mended, and that only once.
     const lastFailure = runs.data?.find(({ state }) => state === 'failed')?.id;
     const requestId = keys.keyFor(payloadSignature([inputs, lastFailure]));
     setSentAfter({ runId: newest?.id });
-    void action.run(() => outsideAgentApi.test(agentId, inputs, requestId), reload, reload);
+    void action.run(() => outsideAgentApi.test(agentId, inputs, requestId), refresh, refresh);
   };
   const ask = (runId: BusinessId) => {
     setSentAfter(undefined);
-    void action.run(() => outsideAgentApi.reconcile(runId), reload, reload);
+    void action.run(() => outsideAgentApi.reconcile(runId), refresh, refresh);
   };
   const isClosed = action.busy || isUnderWay || binding.error !== '';
   if (binding.error && !binding.data) return <NothingToChange read={binding} />;
@@ -91,7 +91,7 @@ export function IntegrationTestRunPage({ agentId }: { readonly agentId: Business
         disabled={isClosed || !isConsenting || !isConfigured}
         busy={action.busy}
         track={`${code}.startTest`}
-        actions={<RefreshButton label="查询进度" look="" isReading={runs.loading} track={`${code}.reloadRuns`} onPress={reload} />}
+        actions={<RefreshButton label="查询进度" look="" isReading={runs.isReading} track={`${code}.reloadRuns`} onPress={refresh} />}
         onSubmit={start}
       >
         <fieldset className="tv-panel" disabled={isClosed}>

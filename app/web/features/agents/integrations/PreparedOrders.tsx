@@ -15,8 +15,8 @@ const track = 'features/agent-integration/PreparedOrders';
 /** The orders that outside assistants have prepared, and that only their user can place. Without any there is nothing to show. */
 export function PreparedOrders() {
   const translate = useTranslate();
-  const { data, loading, error, reload } = useLatestRead(readPrepared, [], { fallback: '委托读取失败', keepOld: true });
-  useAutoRefresh(reload, () => !loading, toldByNotices);
+  const { data, isReading, error, refresh } = useLatestRead(readPrepared, [], { fallback: '委托读取失败', keepOld: true });
+  useAutoRefresh(refresh, () => !isReading, toldByNotices);
   const { orders = [], unread = [] } = data ?? {};
   const fault = error || (unread.length > 0 ? `${channelListLabel(unread)}准备的委托没有读到` : '');
   if (orders.length === 0 && !fault) return null;
@@ -24,7 +24,7 @@ export function PreparedOrders() {
     <div className="tv-panels">
       <Panel title="外部助手准备的委托" text="确认后才会交给卖家报价。">
         <Notice tone="error" text={translate(fault)}>
-          <RefreshButton label="重新读取" look="is-small" isReading={loading} track={`${track}.reload`} onPress={reload} />
+          <RefreshButton label="重新读取" look="is-small" isReading={isReading} track={`${track}.reload`} onPress={refresh} />
         </Notice>
         <ul className="tv-rows">
           {orders.map(({ id, channel, requirement, expiresAt }) => (

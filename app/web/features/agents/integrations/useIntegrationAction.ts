@@ -11,7 +11,7 @@ export type IntegrationActionState = Readonly<Record<'error' | 'notice', string>
 export function useIntegrationAction(fallback = '操作失败，请刷新核对后重试') {
   const isShown = useIsMounted();
   const navigate = useNavigate();
-  const [controller] = useState(() => createRecordController({ read: async () => undefined, unread: fallback }));
+  const [controller] = useState(() => createRecordController({ read: async () => undefined, fallback }));
   const [actor] = useState(currentUserId);
   const { busy, outcome } = useController(controller);
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { toOwnAgent } from '#web/features/agents/ownAgents.ts';
 import { createAgentRegistry } from '#web/features/agents/registry/useAgentRegistry.ts';
+import { LOCAL_CONNECTOR_READY_EVENT } from '#web/shared/connector/connectorHealth.ts';
 import { setConnectorBaseUrl } from '#web/shared/connector/connectorRequest.ts';
 import { connectorStoreFor } from '#web/shared/connector/connectorStore.ts';
-import { LOCAL_CONNECTOR_READY_EVENT } from '#web/shared/connector/health.ts';
 import { noConnection, refusal, serveConnector, serveEvents } from '#web/shared/connector/testConnector.ts';
 import { finishRequest, shownRequest } from '#web/shared/feedback/businessDialog.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';

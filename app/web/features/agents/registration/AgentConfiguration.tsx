@@ -39,7 +39,7 @@ const fieldNames = [
 export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }) {
   const leave = useWayToOwnAgents();
   const controller = useRecordController(() => createConfigController(agentId));
-  const { data: agent, isReading, readError, busy, outcome, open } = useController(controller);
+  const { data: agent, isReading, readError, busy, outcome, unconfirmed } = useController(controller);
   const [kept, write, forget] = useKeptFields(`agent:${agentId}`, readConfigDraft);
   const [notice, setNotice] = useState('');
   const draft = kept && (!agent || isUnsaved(kept, agent)) ? kept : agent && draftOf(agent);
@@ -83,7 +83,7 @@ export function AgentConfiguration({ agentId }: { readonly agentId: BusinessId }
       onSave={() => draft && void controller.save(draft, forget)}
       status={
         <StatusLine text={isReading ? '正在读取智能体配置…' : isError ? '' : notice} error={isError ? told : readError}>
-          {(open.save || readError) && (
+          {(unconfirmed.save || readError) && (
             <CommandButton look="is-small" text="重新读取确认" disabled={isReading} track={`${track}.reload`} onPress={look} />
           )}
         </StatusLine>
@@ -130,7 +130,7 @@ function DraftNotices({ agent, draft, config, conflict, onGoOn }: DraftNoticesPr
         saved={agent}
         names={fieldNames}
         track={`${track}.dropEdits`}
-        onDrop={(left) => onGoOn({ ...draft, config: { ...draft.seen, ...left } })}
+        onForget={(left) => onGoOn({ ...draft, config: { ...draft.seen, ...left } })}
       />
     </>
   );

@@ -100,7 +100,7 @@ export function AgentListingEditor({ agentId }: { readonly agentId: BusinessId }
     void action.run(
       () => writeOverNewest({ name: `telvaro-agent-listing:${agentId}`, edits, read: readNewest, write: send }),
       finish,
-      read.reload,
+      read.refresh,
     );
   };
 

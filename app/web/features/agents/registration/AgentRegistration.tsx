@@ -35,7 +35,7 @@ export function AgentRegistration() {
   const edit = (fields: Partial<AgentConfig>) => {
     write({ ...form, ...fields });
     setFault('');
-    command.forget();
+    command.clearOutcome();
   };
   const save = () => {
     try {

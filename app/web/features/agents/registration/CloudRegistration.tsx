@@ -24,7 +24,7 @@ export function CloudRegistration({ provider = 'coze' }: { readonly provider?: s
   const agent = { ...blankAgent, provider, ...typed };
   const edit = (change: Partial<typeof blankAgent>) => {
     write({ ...agent, ...change });
-    command.forget();
+    command.clearOutcome();
   };
 
   const goOn = useEffectEvent(() => {

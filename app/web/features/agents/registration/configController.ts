@@ -84,7 +84,7 @@ const inputKept = '；本机输入已保留。';
 /** Changes the configuration of an agent. */
 export function createConfigController(agentId: BusinessId) {
   // Whoever left while the agent was being saved, and comes back, finds it saved.
-  const controller = createRecordController({ read: () => inTurn(agentId, () => readOwn(agentId)), unread: '操作失败，请重新读取确认' });
+  const controller = createRecordController({ read: () => inTurn(agentId, () => readOwn(agentId)), fallback: '操作失败，请重新读取确认' });
   return {
     ...controller,
     /** `onSaved`: the draft need not be kept any longer. */
@@ -103,8 +103,8 @@ export function createConfigController(agentId: BusinessId) {
         done: () => savedText,
         refused: '保存失败',
         explain: (message) => `${message}${inputKept}`,
-        unknown: (reason) => reason.replace(inputKept, '；请重新读取确认结果，不会重复提交。'),
-        rereads: ['refused', 'unknown'],
+        unconfirmed: (reason) => reason.replace(inputKept, '；请重新读取确认结果，不会重复提交。'),
+        rereads: ['refused', 'unconfirmed'],
       });
     },
   };

@@ -21,7 +21,7 @@ export const createRegistrationCommand = () =>
     ...registration,
     storedAs: 'agent',
     send: async (wanted, requestId) => (await agentRegistryApi.create(validateAgentConfig(wanted), requestId)).id,
-    toldBy: ({ revision, ...agent }): Partial<AgentConfig> => (revision === 0 ? agent : {}),
+    fieldsOf: ({ revision, ...agent }): Partial<AgentConfig> => (revision === 0 ? agent : {}),
   });
 export const registrationCommandOf = keptControllers(createRegistrationCommand);
 
@@ -31,7 +31,7 @@ export const createOutsideRegistration = () =>
     ...registration,
     storedAs: 'outside-agent',
     send: (wanted, requestId) => outsideAgentApi.register(wanted, requestId),
-    toldBy: ({ agentCode, raw = {} }) => ({
+    fieldsOf: ({ agentCode, raw = {} }) => ({
       agentCode,
       displayName: raw.displayName,
       publicDesc: raw.publicDesc,

@@ -5,13 +5,13 @@ import { agentDeleteBlock, disableQuestion } from './registryRules.ts';
 /** What the owner does with an agent's record and with its listing. */
 export function registryOperations({ computer, perform, object, letGoHere }: RegistryController) {
   /** Whether the agent's record shows what was sent, for a lost answer. */
-  const shows = (agent: OwnAgent, isIn: (now: OwnAgent | undefined) => boolean) => async () =>
-    isIn((await ownAgentsApi.all()).find(({ id }) => id === agent.id)) || undefined;
+  const shows = (agent: OwnAgent, confirms: (now: OwnAgent | undefined) => boolean) => async () =>
+    confirms((await ownAgentsApi.all()).find(({ id }) => id === agent.id)) || undefined;
 
   /** Takes an agent out of work, on the service and here. */
-  const takeOut = (agent: OwnAgent, send: () => Promise<unknown>, isIn: (now: OwnAgent | undefined) => boolean) => ({
+  const takeOut = (agent: OwnAgent, send: () => Promise<unknown>, confirms: (now: OwnAgent | undefined) => boolean) => ({
     send: () => send().then(() => letGoHere(agent)),
-    find: async () => (await shows(agent, isIn)()) && letGoHere(agent),
+    find: async () => (await shows(agent, confirms)()) && letGoHere(agent),
   });
 
   return {

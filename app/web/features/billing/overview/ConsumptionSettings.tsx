@@ -49,7 +49,7 @@ export function ConsumptionSettings({ controller, state, data }: BillingViewProp
         saved={settings}
         names={names}
         track={`${code}.dropEdits`}
-        onDrop={(left) => edit({ ...settings, ...left })}
+        onForget={(left) => edit({ ...settings, ...left })}
       />
       <CheckField
         label="为没有单次明确授权的自动请求开启购买积分续用"

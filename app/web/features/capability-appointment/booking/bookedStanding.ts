@@ -13,12 +13,12 @@ import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefre
 
 /** What has become of an appointment since it was paid. Each answer of its provider brings a notice, so nothing is read by the clock. */
 export function usePaidAppointment(appointmentId: BusinessId, isPaid: boolean): Appointment | undefined {
-  const { data, loading, reload } = useLatestRead(
+  const { data, isReading, refresh } = useLatestRead(
     async (signal) => (isPaid ? await capabilityAppointmentApi.getDetail(appointmentId, signal) : undefined),
     [appointmentId, isPaid],
     { fallback: '', keepOld: true },
   );
-  useAutoRefresh(reload, () => !loading, toldByNotices, 0);
+  useAutoRefresh(refresh, () => !isReading, toldByNotices, 0);
   return data;
 }
 

@@ -28,7 +28,7 @@ import { appointmentDialogs, isDialogKey } from './dialogs/appointmentDialogs.ts
 import { AppointmentPaySection } from './PaySection.tsx';
 import { Acceptance, Closure, OverdueCancel, ReviewForm, SupplementForm } from './panels/AcceptancePanels.tsx';
 import { DisputeBanner, RescheduleBanner, TerminationBanner } from './panels/Banners.tsx';
-import { BookingBasis, ProviderDecision, RescheduleResponse } from './panels/BookingPanels.tsx';
+import { BookingBasis, ProviderDecision, RescheduleResponse } from './panels/DecisionPanels.tsx';
 import { DeliveryForm, DeliveryVersion } from './panels/DeliveryPanels.tsx';
 import type { Friend } from './panels/Invitations.tsx';
 import { NegotiationPanel } from './panels/NegotiationPanel.tsx';
@@ -52,7 +52,7 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
   const { data: appointment, draft: inputs, busy, sent, isReading, readError } = useController(controller);
   const [hasJustPaid, setJustPaid] = useState(false);
   useOncePaid(appointment, () => {
-    controller.dropError();
+    controller.clearError();
     setJustPaid(true);
   });
   if (!appointment) return <Missing readError={readError} isReading={isReading} onRead={controller.refresh} />;
@@ -65,7 +65,7 @@ export function AppointmentDetail({ appointmentId, readFriends }: AppointmentDet
     press(action) {
       setJustPaid(false);
       if (!isDialogKey(action)) return void controller.perform(action);
-      controller.dropError();
+      controller.clearError();
       controller.edit({ isAgreed: false, decision: { action } });
     },
   };
@@ -223,7 +223,7 @@ function StrandedWords({ view: { controller, appointment, inputs, busy } }: Deta
     <UnsentWords
       written={fields.map((name) => inputs[name])}
       track={track}
-      onDrop={() => controller.edit(Object.fromEntries(fields.map((name) => [name, ''])))}
+      onForget={() => controller.edit(Object.fromEntries(fields.map((name) => [name, ''])))}
     />
   );
 }

@@ -49,12 +49,12 @@ export function createAppointmentController(id: BusinessId) {
         },
         clears: { friendIds: [], typedIds: '' },
         // The appointment does not tell whom one has asked.
-        isIn: () => false,
+        confirms: () => false,
       };
     },
     mock_provider_confirm: (appointment) => ({
       content: newRequestId(),
-      isIn: hasGoneOn(appointment),
+      confirms: hasGoneOn(appointment),
       async send(key) {
         await capabilityAppointmentApi.mockProviderConfirm(id, key);
         return '已以本单服务者身份确认接单，预约进入履约中。预约群由服务端在事务提交后创建，若下方还没出现群入口，稍后点「刷新服务端状态」即可。';
@@ -70,7 +70,7 @@ export function createAppointmentController(id: BusinessId) {
           return '已以本单服务者身份拒单，服务端已发起全额退款；到账结果以支付渠道和平台账务回读为准。';
         },
         clears: { mockReason: '' },
-        isIn: endedBy('provider_reject', reason ? { terminationReason: reason } : {}),
+        confirms: endedBy('provider_reject', reason ? { terminationReason: reason } : {}),
       };
     },
   };
@@ -82,7 +82,7 @@ export function createAppointmentController(id: BusinessId) {
       if (!appointment.id && !appointment.state) throw new Error('预约不存在，或当前账号不是该预约参与方。');
       return { ...appointment, id: appointment.id || id, settlement: appointment.settlement ?? settlement };
     },
-    unread: '预约详情读取失败',
+    fallback: '预约详情读取失败',
     versions: ({ state, workflowVersion, deliveryVersion, negotiation, disputeState, rescheduleProposedTime, proposedExpectedTime }) => ({
       ...{ state, workflowVersion, deliveryVersion, disputeState, rescheduleProposedTime, proposedExpectedTime },
       negotiation: [negotiation?.id, negotiation?.status],
@@ -100,7 +100,7 @@ export function createAppointmentController(id: BusinessId) {
       isSideAction(name)
         ? failureText(failure, sideFailures[name])
         : `${asSentence(failureText(failure, `${appointmentActionLabel(name)}失败`))}若页面状态没有变化，内容不变再次操作，不会重复执行。`,
-    settled: ({ state }) => `接口响应未确认，但已回读服务端：当前状态为“${appointmentStateLabel(state)}”，原动作已不再开放，请勿重复提交。`,
+    landed: ({ state }) => `接口响应未确认，但已回读服务端：当前状态为“${appointmentStateLabel(state)}”，原动作已不再开放，请勿重复提交。`,
   });
 }
 

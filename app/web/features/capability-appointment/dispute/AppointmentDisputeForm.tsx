@@ -41,7 +41,7 @@ export default function AppointmentDisputePage() {
 /** Where one side of an appointment asks the platform to decide. */
 export function AppointmentDisputeForm({ appointmentId }: { readonly appointmentId: string }) {
   const controller = usePageController(() => createAppointmentDisputeController(appointmentId));
-  const { data, readError, isReading, open } = useController(controller);
+  const { data, readError, isReading, unconfirmed } = useController(controller);
   const back = <PageBack to={appointmentPath(appointmentId)} label="返回预约详情" track={`${track}.Link`} />;
   if (data) {
     return (
@@ -60,7 +60,7 @@ export function AppointmentDisputeForm({ appointmentId }: { readonly appointment
           proof={[
             { label: '预约单', value: `AP-${appointmentId}` },
             { label: '支付单', value: data.paymentOrderId && `PAY-${data.paymentOrderId}` },
-            { label: '请求键', value: Object.values(open).join(' · ') },
+            { label: '请求键', value: Object.values(unconfirmed).join(' · ') },
           ]}
           track={track}
         >
@@ -91,7 +91,7 @@ function useDisputeDraft(appointmentId: string) {
 /** What was written for a dispute that cannot be opened any more. */
 function UnsentDispute({ appointmentId }: Pick<DisputeFieldsProps, 'appointmentId'>) {
   const [draft, write] = useDisputeDraft(appointmentId);
-  return <UnsentWords written={Object.values(draft)} track={track} onDrop={() => write(blankDispute)} />;
+  return <UnsentWords written={Object.values(draft)} track={track} onForget={() => write(blankDispute)} />;
 }
 
 interface DisputeFieldsProps {
@@ -121,7 +121,7 @@ function DisputeFields({ appointmentId, appointment, controller }: DisputeFields
   };
 
   if (openDispute) {
-    const isSent = seen.data ?? seen.loading;
+    const isSent = seen.data ?? seen.isReading;
     return (
       <>
         <Notice tone="info" title="这次预约已有争议" text="资金与证据已经冻结，请到争议证据室查看进度和补充证据。">

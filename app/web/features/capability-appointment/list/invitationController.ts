@@ -20,7 +20,7 @@ export const answerName = ({ id }: AppointmentInvitation, action: InvitationAnsw
 
 /** Answers invitations into the group chats of appointments, one at a time. */
 export function createInvitationController() {
-  const { perform, ...controller } = createRecordController({ read: async () => undefined, unread: failed });
+  const { perform, ...controller } = createRecordController({ read: async () => undefined, fallback: failed });
   return {
     ...controller,
     /** Gives the chat that the user has joined, empty when there is none; nothing when it has failed. */

@@ -31,7 +31,7 @@ interface CapabilityNativePay {
 export function useCapabilityNativePay({ orderId, appointmentId, onPaid, onClosed }: CapabilityNativePay) {
   const payment = useMemo(() => createAppointmentPayment(orderId, appointmentId), [orderId, appointmentId]);
   const { code, error, isAsking, outcome } = useController(payment);
-  const { data: readiness, reload } = useLatestRead(
+  const { data: readiness, refresh } = useLatestRead(
     async (signal) => (orderId ? await capabilityAppointmentApi.getPaymentReadiness(signal) : undefined),
     [orderId],
     { fallback: '', keepOld: true },
@@ -43,8 +43,8 @@ export function useCapabilityNativePay({ orderId, appointmentId, onPaid, onClose
     if (!orderId) return;
     await payment.requestCode();
     // It names the merchant settings that are missing.
-    if (payment.getState().error) reload();
-  }, [orderId, payment, reload]);
+    if (payment.getState().error) refresh();
+  }, [orderId, payment, refresh]);
   useEffect(() => void requestPayCode(), [requestPayCode]);
 
   const tellEnd = useEffectEvent((end: 'paid' | VoidState) => (end === 'paid' ? onPaid?.() : onClosed?.(end)));

@@ -32,7 +32,7 @@ export default function RefundTrackingPage() {
 
 /** Follows the money of an appointment on its way back: to the channel, through it, and in the platform's own accounts. */
 export function RefundTracking({ appointmentId }: { readonly appointmentId: string }) {
-  const { appointment, refund, isReading, error, reload } = useRefund(appointmentId);
+  const { appointment, refund, isReading, error, refresh } = useRefund(appointmentId);
   const back = <PageBack to={appointmentPath(appointment?.id || appointmentId)} label="返回预约详情" track={`${track}.Link`} />;
 
   if (!refund && !error && isReading) {
@@ -49,7 +49,7 @@ export function RefundTracking({ appointmentId }: { readonly appointmentId: stri
           label="查看我的预约"
           track={`${track}.Link`}
         >
-          <RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={reload} />
+          <RefreshButton label="重新读取" look="" isReading={isReading} track={`${track}.load`} onPress={refresh} />
         </NotThere>
       </>
     );
@@ -60,7 +60,7 @@ export function RefundTracking({ appointmentId }: { readonly appointmentId: stri
   return (
     <div className="tv-stack">
       {back}
-      <RecordRefresh label="刷新退款进度" isReading={isReading} track={`${track}.load.2`} onPress={reload} />
+      <RecordRefresh label="刷新退款进度" isReading={isReading} track={`${track}.load.2`} onPress={refresh} />
       <RecordPage
         eyebrow="退款跟踪"
         title={label}

@@ -39,12 +39,12 @@ async function readCards(page: number) {
 export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void }) {
   const translate = useTranslate();
   const [{ page, words, standing }, seek] = useRestoredView({ page: 1, words: '', standing: 'all' });
-  const { data, loading, error, reload } = useLatestRead(() => readCards(page), [page], { fallback: '能力列表读取失败', keepOld: true });
+  const { data, isReading, error, refresh } = useLatestRead(() => readCards(page), [page], { fallback: '能力列表读取失败', keepOld: true });
   const isShown = useIsMounted();
-  const [controller] = useState(() => createCardController(reload, () => isShown.current));
+  const [controller] = useState(() => createCardController(refresh, () => isShown.current));
   const { busy, outcome } = useController(controller);
-  useAutoRefresh(reload, () => !loading && !busy);
-  useEffect(() => subscribeRealtime(({ type }) => type === 'publish.review_changed' && reload()), [reload]);
+  useAutoRefresh(refresh, () => !isReading && !busy);
+  useEffect(() => subscribeRealtime(({ type }) => type === 'publish.review_changed' && refresh()), [refresh]);
 
   // What was seen of this page stays, though it cannot be read again.
   const isSeen = data !== undefined && (!error || data.page === page);
@@ -73,20 +73,20 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
       </div>
       <CatalogFilterChips label="状态" options={standingFilters} selected={standing} onPick={(picked) => seek({ standing: picked })} />
       {outcome && <FollowedNotice tone={outcome.isError ? 'error' : 'success'} text={outcome.text} />}
-      {loading && !data && <LoadingSkeleton text="正在读取能力" />}
+      {isReading && !data && <LoadingSkeleton text="正在读取能力" />}
       {error && (
         <PageMessage
           error
           title="能力读取失败"
           detail={error}
-          action={<CommandButton text="重新读取" track="pages/CapabilitiesPage.reload" onPress={reload} />}
+          action={<CommandButton text="重新读取" track="pages/CapabilitiesPage.reload" onPress={refresh} />}
         />
       )}
       {isRead && cards.length === 0 && (
         <NothingToShow isSearching={isSearching} onShowAll={() => seek({ words: '', standing: 'all' })} onPublish={onPublish} />
       )}
       {cards.length > 0 && (
-        <div className="tv-grid" aria-busy={loading}>
+        <div className="tv-grid" aria-busy={isReading}>
           {cards.map((card, place) => (
             <CapabilityTile
               key={card.id || place}

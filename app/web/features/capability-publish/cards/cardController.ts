@@ -20,7 +20,7 @@ interface ManageAction {
   readonly send: (cardId: BusinessId) => Promise<unknown>;
   readonly done: string;
   /** Whether the card shows it. There is none once it is deleted. */
-  readonly isIn: (card: ReviewedObject | undefined) => boolean;
+  readonly confirms: (card: ReviewedObject | undefined) => boolean;
   readonly isDanger?: true;
   /** What it does for good. */
   readonly finalAct?: string;
@@ -34,7 +34,7 @@ export const manageActions = {
     question: '这张能力卡已通过审核。开始修改会自动下架并转为草稿，改完需要重新提交人工审核，通过后才能再次上架。继续吗？',
     send: capabilityConversationApi.revise,
     done: '已退出市场并转为草稿，改完需重新提交审核',
-    isIn: (card) => card?.status === 1,
+    confirms: (card) => card?.status === 1,
   },
   cancelRevise: {
     offeredBy: 'canCancelRevise',
@@ -42,7 +42,7 @@ export const manageActions = {
     question: '这张卡还没改过内容，撤销修改后会恢复到下架前的状态，不需要重新审核。确定撤销吗？',
     send: capabilityConversationApi.cancelRevise,
     done: '已撤销修改，能力卡恢复到下架前的状态',
-    isIn: (card) => card !== undefined && card.status >= 4,
+    confirms: (card) => card !== undefined && card.status >= 4,
   },
   withdraw: {
     offeredBy: 'canWithdraw',
@@ -50,7 +50,7 @@ export const manageActions = {
     question: '撤回后能力卡回到可编辑状态，需要重新提交审核，确定撤回吗？',
     send: (cardId) => capabilityConversationApi.withdrawReview(cardId),
     done: '已撤回审核，能力卡回到可编辑状态',
-    isIn: (card) => card?.status === 1,
+    confirms: (card) => card?.status === 1,
   },
   unpublish: {
     offeredBy: 'canUnpublish',
@@ -58,7 +58,7 @@ export const manageActions = {
     question: '下架后退出能力卡市场，已产生的预约不受影响，确定下架吗？',
     send: capabilityConversationApi.unpublish,
     done: '已下架，能力卡退出市场',
-    isIn: (card) => card?.status === 4,
+    confirms: (card) => card?.status === 4,
     isDanger: true,
   },
   delete: {
@@ -67,7 +67,7 @@ export const manageActions = {
     question: '删除后不可恢复，确定删除这张能力卡吗？',
     send: capabilityConversationApi.remove,
     done: '已删除',
-    isIn: (card) => card === undefined,
+    confirms: (card) => card === undefined,
     isDanger: true,
     finalAct: '删除能力卡',
   },
@@ -80,10 +80,10 @@ export const cardCommand = (act: ManageActionKey | 'open', cardId: BusinessId): 
 
 /**
  * What the owner does with cards that exist: takes them off the market, back from a review, away, or opens them for editing.
- * `reload` reads them again. Who has left the page is not led elsewhere.
+ * `refresh` reads them again. Who has left the page is not led elsewhere.
  */
-export function createCardController(reload: () => void, isShown = () => true) {
-  const controller = createRecordController({ read: async () => undefined, unread: '' });
+export function createCardController(refresh: () => void, isShown = () => true) {
+  const controller = createRecordController({ read: async () => undefined, fallback: '' });
 
   /** Leads to the workspace, which shows the active conversation. `said`: what was done with the card before. */
   async function openCard(cardId: BusinessId, said = ''): Promise<void> {
@@ -103,22 +103,22 @@ export function createCardController(reload: () => void, isShown = () => true) {
     ...controller,
     openCard: (cardId: BusinessId) => openCard(cardId),
     async manage(act: ManageActionKey, { id, name }: Pick<CapabilityCard, 'id' | 'name'>): Promise<void> {
-      const { label, question, finalAct, send, done, isIn }: ManageAction = manageActions[act];
+      const { label, question, finalAct, send, done, confirms }: ManageAction = manageActions[act];
       const said = `「${name}」${done}`;
       const isDone = await controller.perform({
         name: cardCommand(act, id),
         content: act,
         asks: () => [question, finalAct],
         send: () => send(id).then(() => true),
-        find: async () => isIn(await readCard(id)) || undefined,
+        find: async () => confirms(await readCard(id)) || undefined,
         done: () => `${said}。`,
         refused: `${label}失败，请刷新后重试`,
         // The answer may have been lost on its way back.
-        unknown: (reason) => `${asSentence(reason)}${label}的结果未确认，请以卡片的最新状态为准。`,
+        unconfirmed: (reason) => `${asSentence(reason)}${label}的结果未确认，请以卡片的最新状态为准。`,
       });
       if (isDone && act === 'revise' && isShown()) await openCard(id, said);
       // Also on the way to the workspace: whoever turns back at once is still here.
-      reload();
+      refresh();
     },
   };
 }

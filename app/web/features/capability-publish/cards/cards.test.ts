@@ -68,9 +68,9 @@ function open(active: object | null, failing = 'nothing') {
     if (path.endsWith(failing)) return json({ code: 409, msg: '状态已变化' });
     return json({ code: 0, data: path.endsWith('/active') ? active : path.endsWith('/start') ? { sessionId: 9 } : {} });
   });
-  const reload = vi.fn();
+  const refresh = vi.fn();
   const writes = () => calls.filter(({ method }) => method !== 'GET').map(({ path, body }) => `${path.split('/capability/')[1]} ${body}`);
-  return { controller: createCardController(reload), reload, writes };
+  return { controller: createCardController(refresh), refresh, writes };
 }
 const answer = (...answers: boolean[]) => {
   const confirm = vi.spyOn(businessDialog, 'confirm');
@@ -121,9 +121,9 @@ test.each([
 
 test('whoever keeps an unsaved draft stays, though the card is already off the market', async () => {
   answer(true, false);
-  const { controller, reload, writes } = open(draft);
+  const { controller, refresh, writes } = open(draft);
   await controller.manage('revise', card);
-  expect([writes(), location.pathname, reload.mock.calls.length]).toEqual([['12/revise {}'], '/capabilities', 1]);
+  expect([writes(), location.pathname, refresh.mock.calls.length]).toEqual([['12/revise {}'], '/capabilities', 1]);
   const text = '「Logo 设计」已退出市场并转为草稿，改完需重新提交审核，可随时点开卡片继续修改。';
   expect(controller.getState().outcome).toMatchObject({ isError: false, text });
 });
@@ -141,7 +141,7 @@ test.each([
   ['/start', '「Logo 设计」已退出市场并转为草稿，改完需重新提交审核，但编辑会话没能打开：状态已变化'],
 ])('a revision that fails at %s says how far it came', async (failing, text) => {
   answer(true);
-  const { controller, reload } = open(null, failing);
+  const { controller, refresh } = open(null, failing);
   await controller.manage('revise', card);
-  expect([controller.getState().outcome, reload.mock.calls.length]).toEqual([expect.objectContaining({ isError: true, text }), 1]);
+  expect([controller.getState().outcome, refresh.mock.calls.length]).toEqual([expect.objectContaining({ isError: true, text }), 1]);
 });

@@ -17,7 +17,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ChatDetails } from './ChatDetails.tsx';
-import { capabilityRepairChips, packageRepairChips } from './chatTexts.ts';
+import { capabilityRepairChips, packageRepairChips } from './chatPrompts.ts';
 import { NextStep } from './NextStep.tsx';
 
 interface CapabilityPublishChatProps {

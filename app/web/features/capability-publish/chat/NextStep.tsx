@@ -10,7 +10,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { CapabilityOfferCard } from './CapabilityOfferCard.tsx';
-import { capabilityExamplePrompts, firstQuestion } from './chatTexts.ts';
+import { capabilityExamplePrompts, firstQuestion } from './chatPrompts.ts';
 
 interface NextStepProps {
   readonly controller: CapabilityController;

@@ -11,7 +11,7 @@ import { UnsentDraft } from '#web/shared/ui/commandNotices.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
 import { RichText } from '#web/shared/ui/RichText.tsx';
 import { SelectField } from '#web/shared/ui/SelectField.tsx';
-import type { CaseController } from './caseController.ts';
+import type { FdeCaseController } from './fdeCaseController.ts';
 
 const track = 'features/cloud-fde/AgentRun';
 const sandboxModes = [
@@ -20,7 +20,7 @@ const sandboxModes = [
 ] as const;
 
 /** The provider hands work to an agent of their own. Only they see what comes of it, until they share it. */
-export function AgentRun({ controller }: { readonly controller: CaseController }) {
+export function AgentRun({ controller }: { readonly controller: FdeCaseController }) {
   const { draft, busy } = useController(controller);
   return (
     <Folded title="私密智能体执行">
@@ -52,12 +52,12 @@ export function AgentRun({ controller }: { readonly controller: CaseController }
 }
 
 /** What the provider was writing when the case went on without it. What an agent has got stays in the form, too. */
-export const UnsentInstruction = ({ controller }: { readonly controller: CaseController }) => (
+export const UnsentInstruction = ({ controller }: { readonly controller: FdeCaseController }) => (
   <UnsentDraft controller={controller} fields={['instruction']} isOpen={() => controller.getState().draft.runId !== ''} track={track} />
 );
 
 /** Without a list of agents, the provider names one. */
-function AgentChoice({ controller }: { readonly controller: CaseController }) {
+function AgentChoice({ controller }: { readonly controller: FdeCaseController }) {
   const { draft, busy } = useController(controller);
   const agents = useLatestRead(fdeApi.getAgents, [], { fallback: '' }).data ?? [];
   const suggested = (agents.find(({ isOnline }) => isOnline) ?? agents[0])?.id;
@@ -79,14 +79,14 @@ function AgentChoice({ controller }: { readonly controller: CaseController }) {
 }
 
 function RunResult({ runId }: { readonly runId: string }) {
-  const { data, loading, error, reload } = useLatestRead((signal) => fdeApi.getRun(runId, signal), [runId], {
+  const { data, isReading, error, refresh } = useLatestRead((signal) => fdeApi.getRun(runId, signal), [runId], {
     fallback: '执行结果读取失败',
     keepOld: true,
   });
   return (
     <>
       <div className="tv-buttons">
-        <RefreshButton label="刷新执行结果" look="is-quiet" isReading={loading} track={`${track}.refresh`} onPress={reload} />
+        <RefreshButton label="刷新执行结果" look="is-quiet" isReading={isReading} track={`${track}.refresh`} onPress={refresh} />
         {data && <span className="tv-status">{`执行状态：${runStateLabel(data.status)}`}</span>}
       </div>
       {error && (

@@ -9,10 +9,10 @@ import { pointsText } from '#web/shared/format/text.ts';
 import { UnsentDraft } from '#web/shared/ui/commandNotices.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
-import { type CaseController, mayDo } from './caseController.ts';
+import { type FdeCaseController, mayDo } from './fdeCaseController.ts';
 
 interface CasePlanProps {
-  readonly controller: CaseController;
+  readonly controller: FdeCaseController;
   readonly seen: FdeCase;
   readonly quote: FdeQuote;
 }
@@ -40,7 +40,7 @@ export function CasePlan({ controller, seen, quote }: CasePlanProps) {
   );
 }
 
-function PlanConfirmation({ controller }: { readonly controller: CaseController }) {
+function PlanConfirmation({ controller }: { readonly controller: FdeCaseController }) {
   const { draft, busy } = useController(controller);
   const { fundingAccountId } = draft;
   // A team pays with points of its own.
@@ -63,7 +63,7 @@ function PlanConfirmation({ controller }: { readonly controller: CaseController 
 }
 
 /** For the provider. It is open while the client waits for a plan. */
-export const PlanForm = ({ controller, isNext }: { readonly controller: CaseController; readonly isNext: boolean }) => (
+export const PlanForm = ({ controller, isNext }: { readonly controller: FdeCaseController; readonly isNext: boolean }) => (
   <Folded title="提出或调整服务方案" isOpen={isNext}>
     <p className="tv-hint">调整后暂停执行，等待用户重新确认预算。首期独立 AI 执行费为零，正常工具成本包含在服务报价内。</p>
     <FdeField controller={controller} name="plan" title="处理方案" rows={2} />
@@ -81,7 +81,7 @@ export const PlanForm = ({ controller, isNext }: { readonly controller: CaseCont
 );
 
 /** What the provider was writing when the case went on without it. */
-export const UnsentPlan = ({ controller }: { readonly controller: CaseController }) => (
+export const UnsentPlan = ({ controller }: { readonly controller: FdeCaseController }) => (
   <UnsentDraft
     controller={controller}
     fields={['plan', 'acceptance', 'includedTeaching', 'followupPlan']}

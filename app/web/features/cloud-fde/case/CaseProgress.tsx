@@ -4,11 +4,11 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { FormField } from '#web/shared/ui/FormField.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { NextAction } from '#web/shared/ui/RecordPage.tsx';
-import { type CaseController, mayDo } from './caseController.ts';
+import { type FdeCaseController, mayDo } from './fdeCaseController.ts';
 import { type ProgressChoice, progressChoiceOf } from './progressActions.ts';
 
 /** The next step of whoever's turn it is, and what the provider explains on the way. */
-export function CaseProgress({ controller, seen }: { readonly controller: CaseController; readonly seen: FdeCase }) {
+export function CaseProgress({ controller, seen }: { readonly controller: FdeCaseController; readonly seen: FdeCase }) {
   const choice = progressChoiceOf(seen, useController(controller).draft);
   const isAcceptance = mayDo(seen, 'accept');
   if (!choice.chosen && !isAcceptance) return null;
@@ -37,7 +37,7 @@ export function CaseProgress({ controller, seen }: { readonly controller: CaseCo
 }
 
 interface ProgressFormProps {
-  readonly controller: CaseController;
+  readonly controller: FdeCaseController;
   readonly choice: ProgressChoice;
   readonly chosen: NonNullable<ProgressChoice['chosen']>;
 }

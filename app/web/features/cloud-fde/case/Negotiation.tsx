@@ -3,10 +3,10 @@ import { FdeField } from '#web/features/cloud-fde/FdeField.tsx';
 import { Folded } from '#web/features/cloud-fde/Folded.tsx';
 import type { FdeCase } from '#web/features/cloud-fde/fdeRecords.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { type CaseController, mayDo } from './caseController.ts';
+import { type FdeCaseController, mayDo } from './fdeCaseController.ts';
 
 /** The ways out, each with a reason. */
-export function Negotiation({ controller, seen }: { readonly controller: CaseController; readonly seen: FdeCase }) {
+export function Negotiation({ controller, seen }: { readonly controller: FdeCaseController; readonly seen: FdeCase }) {
   const isReasonMissing = useController(controller).draft.reason.trim() === '';
   const button = { controller, look: 'is-small' };
   return (

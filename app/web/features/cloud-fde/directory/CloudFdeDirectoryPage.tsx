@@ -24,7 +24,9 @@ export function CloudFdeDirectoryPage() {
   const [query, setQuery] = useSearchParams();
   const view = directoryViewOf(query.get('view'));
   const [typed, setTyped] = useState('');
-  const controller = useRecordController(() => createRecordController({ read: directoryApi.getDirectory, unread: '暂时无法读取，请重试' }));
+  const controller = useRecordController(() =>
+    createRecordController({ read: directoryApi.getDirectory, fallback: '暂时无法读取，请重试' }),
+  );
   const { data, readError, busy, outcome } = useController(controller);
   useAutoRefresh(controller.refresh, () => busy === '', toldByNotices);
 

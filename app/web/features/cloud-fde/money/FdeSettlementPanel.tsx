@@ -76,12 +76,12 @@ interface FdeFundingAccountSelectProps {
 
 /** Who pays for a case: the user, or a team whose money the user manages. */
 export function FdeFundingAccountSelect({ value, disabled, onChange }: FdeFundingAccountSelectProps) {
-  const { data, loading, error } = useLatestRead((signal) => billingApi.home(undefined, signal), [], {
+  const { data, isReading, error } = useLatestRead((signal) => billingApi.home(undefined, signal), [], {
     fallback: '团队资金账户暂未读取；可继续使用本人已购积分，或稍后刷新核对。',
   });
   const teams = data?.accounts.filter(({ type, canManage }) => type === 'team' && canManage) ?? [];
   // A team that can't be seen here must not pay behind the name of another payer.
-  const isUnseen = value !== '' && !loading && !teams.some(({ id }) => id === value);
+  const isUnseen = value !== '' && !isReading && !teams.some(({ id }) => id === value);
   const payAlone = useEffectEvent(() => onChange(''));
   useEffect(() => {
     if (isUnseen) payAlone();
@@ -100,7 +100,7 @@ export function FdeFundingAccountSelect({ value, disabled, onChange }: FdeFundin
         onChange={({ target }) => onChange(target.value)}
       >
         <option value="">本人购买积分</option>
-        {loading && value && <option value={value}>正在读取团队账户…</option>}
+        {isReading && value && <option value={value}>正在读取团队账户…</option>}
         {teams.map(({ id, name }) => (
           <option key={id} value={id}>
             {`${name} · 团队购买积分`}
@@ -113,7 +113,7 @@ export function FdeFundingAccountSelect({ value, disabled, onChange }: FdeFundin
 
 /** What a provider has earned with each case, and what of it can be redeemed. It is read again whenever the points have changed. */
 export function FdeEarningsPanel({ points: { earned, pendingRelease, refundHold, refundDebt } }: { readonly points: FdePoints }) {
-  const { data, loading, error, reload } = useLatestRead(fdeMoneyApi.getSettlements, [earned, pendingRelease, refundHold, refundDebt], {
+  const { data, isReading, error, refresh } = useLatestRead(fdeMoneyApi.getSettlements, [earned, pendingRelease, refundHold, refundDebt], {
     fallback: '收益记录读取失败',
     keepOld: true,
   });
@@ -121,7 +121,7 @@ export function FdeEarningsPanel({ points: { earned, pendingRelease, refundHold,
     <Panel
       aria-label="FDE订单收益与退款冻结"
       title="订单收益与售后冻结"
-      aside={<RefreshButton label="刷新收益明细" isReading={loading} track={`${track}.button`} onPress={reload} />}
+      aside={<RefreshButton label="刷新收益明细" isReading={isReading} track={`${track}.button`} onPress={refresh} />}
     >
       <Notice tone="error" text={error} />
       {!error &&

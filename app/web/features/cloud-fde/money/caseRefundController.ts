@@ -42,8 +42,8 @@ export const createCaseRefundController = (record: FdeCaseRecord) =>
           clears: blankDraft,
           says: '退款申请已提交，等待平台审核',
           readBack: () => fdeApi.getCase(record.id),
-          confirms: ({ refunds }) => refunds.some(isNew),
-          isIn: ({ refunds }) =>
+          confirmsAnswered: ({ refunds }) => refunds.some(isNew),
+          confirms: ({ refunds }) =>
             refunds.some(
               (asked) => isNew(asked) && isAsSent({ points, reason }, { points: asked.requestedPoints, reason: asked.requestReason }),
             ),

@@ -17,8 +17,8 @@ const labels = new Map<unknown, string>([
 
 export const paymentText = ({ kind, points }: Row): string => `${labels.get(kind)} ${pointsText(points)} 积分`;
 
-/** Pays for points, or out of them, once. `reload` reads the books again, for the page. */
-export function createPointsPaymentController(reload: () => Promise<unknown>) {
+/** Pays for points, or out of them, once. `refresh` reads the books again, for the page. */
+export function createPointsPaymentController(refresh: () => Promise<unknown>) {
   migrateOldCommand(
     storedAs,
     (actor) => `telvaro-points-payment-v1:${actor}`,
@@ -41,9 +41,9 @@ export function createPointsPaymentController(reload: () => Promise<unknown>) {
         points: Math.abs(points) || parseCents(cashAmount.replace('-', '')),
       }));
     },
-    toldBy: ({ kind, points }, wanted) => ({ kind, points: points ?? wanted.points, policyVersion: wanted.policyVersion }),
+    fieldsOf: ({ kind, points }, wanted) => ({ kind, points: points ?? wanted.points, policyVersion: wanted.policyVersion }),
     refused: (reason) => reason || '提交失败，请重试',
     done: '积分明细里已有这笔记录，无需再次提交',
-    reload,
+    refresh,
   });
 }

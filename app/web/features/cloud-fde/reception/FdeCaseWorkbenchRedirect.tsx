@@ -13,7 +13,7 @@ const track = 'features/cloud-fde/FdeCaseWorkbenchRedirect';
 /** A case is worked on in its conversation, so its address leads there. Made anew for each case. */
 export function FdeCaseWorkbenchRedirect({ caseId }: { readonly caseId: BusinessId }) {
   const [requestId] = useState(newRequestId);
-  const { data, error, reload } = useLatestRead(() => openFdeCaseWorkbench(caseId, requestId), [caseId, requestId], {
+  const { data, error, refresh } = useLatestRead(() => openFdeCaseWorkbench(caseId, requestId), [caseId, requestId], {
     fallback: '会话暂未打开，请重试',
   });
   if (data) return <Navigate replace to={conversationPath(data)} />;
@@ -27,7 +27,7 @@ export function FdeCaseWorkbenchRedirect({ caseId }: { readonly caseId: Business
   }
   return (
     <NotThere title="会话暂未打开" detail={error} list="/cloud-fde" label="查看云 FDE" track={`${track}.Link`}>
-      <CommandButton text="重新打开会话" track={`${track}.retry`} onPress={reload} />
+      <CommandButton text="重新打开会话" track={`${track}.retry`} onPress={refresh} />
     </NotThere>
   );
 }

@@ -82,7 +82,7 @@ function Bar({ controller, side, messages }: BarProps) {
   };
 
   function startOrganising() {
-    controller.dropError();
+    controller.clearError();
     setPane('organise');
   }
 
@@ -150,7 +150,7 @@ function Bar({ controller, side, messages }: BarProps) {
 /** What the provider was writing of a customer whom somebody else has taken over. */
 function UnsentProject({ controller }: Pick<BarProps, 'controller'>) {
   const { data, draft, busy } = useController(controller);
-  return <UnsentWords written={busy ? [] : ownWordsIn(draft)} record={data} track={track} onDrop={() => controller.edit(blankProject)} />;
+  return <UnsentWords written={busy ? [] : ownWordsIn(draft)} record={data} track={track} onForget={() => controller.edit(blankProject)} />;
 }
 
 function standingOf({ isProvider, providerId }: FdeReception, waiting: FdeCase | undefined): string {

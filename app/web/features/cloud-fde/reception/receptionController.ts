@@ -91,7 +91,7 @@ function createReceptionController(conversationId: BusinessId) {
 
   const controller = createTwoSidedController({
     read: (signal) => readSide(conversationId, signal),
-    unread: '',
+    fallback: '',
     keptAs: `fde-project:${conversationId}`,
     draft: blankProject,
     offers: ({ reception }: FdeSide, _name: 'organise') => reception?.mayOrganise === true,
@@ -107,7 +107,7 @@ function createReceptionController(conversationId: BusinessId) {
           body: { ...form, sourceMessageIds },
           clears: blankProject,
           // The conversation names its projects by their titles alone, and another window may make one of the same title.
-          isIn: () => false,
+          confirms: () => false,
           onAnswer(answer) {
             answeredId = toNewCaseId(answer);
           },
@@ -118,7 +118,7 @@ function createReceptionController(conversationId: BusinessId) {
           answeredId = added.find((made) => isAsSent({ title: form.title, goal: form.goal }, made))?.id ?? '';
           return answeredId !== '';
         };
-        return { ...decision, send: async (requestId) => (await unlessDone(send(requestId), findMade)) ?? decision.found ?? '' };
+        return { ...decision, send: async (requestId) => (await unlessDone(send(requestId), findMade)) ?? decision.landed ?? '' };
       },
     },
     explain: explainFdeFailure,

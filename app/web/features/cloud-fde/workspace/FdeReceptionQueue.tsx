@@ -15,7 +15,7 @@ import { Panel } from '#web/shared/ui/Panel.tsx';
 const unsettled = '接待状态待核对，请刷新';
 
 function createQueueController() {
-  const controller = createRecordController({ read: fdeApi.getReceptionQueue, unread: '接待队列读取失败' });
+  const controller = createRecordController({ read: fdeApi.getReceptionQueue, fallback: '接待队列读取失败' });
   return {
     ...controller,
     /** Gives the reception, once it is the user's. */

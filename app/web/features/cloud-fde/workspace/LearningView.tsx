@@ -10,8 +10,8 @@ import { labelOf, recordKinds } from './fdeLabels.ts';
 
 /** Questions and explanations out of the user's cases, to look up again. */
 export function LearningView() {
-  const { data, loading, error, reload } = useLatestRead(fdeApi.getLearning, [], { fallback: '读取失败，请重试', keepOld: true });
-  useOnceOnline(error !== '', reload);
+  const { data, isReading, error, refresh } = useLatestRead(fdeApi.getLearning, [], { fallback: '读取失败，请重试', keepOld: true });
+  useOnceOnline(error !== '', refresh);
   return (
     <div className="tv-panels">
       <Panel title="我保存的提问和解释">
@@ -19,12 +19,12 @@ export function LearningView() {
           <CommandButton
             look="is-small"
             text="重新读取"
-            disabled={loading}
+            disabled={isReading}
             track="features/cloud-fde/LearningView.reload"
-            onPress={reload}
+            onPress={refresh}
           />
         </Notice>
-        {!data && loading && <LoadingSkeleton variant="rows" count={2} />}
+        {!data && isReading && <LoadingSkeleton variant="rows" count={2} />}
         {data?.length === 0 && <p className="tv-muted">还没有收藏，可在服务记录中保存提问示范或解释。</p>}
         <ul className="tv-rows">
           {data?.map(({ id, kind, content }) => (

@@ -58,7 +58,7 @@ function OwnCases({ home }: { readonly home: FdeHome }) {
 function OpenNeeds({ controller }: { readonly controller: WorkspaceController }) {
   const { busy } = useController(controller);
   const needs = useLatestRead(fdeApi.getOpenNeeds, [], { fallback: '读取失败，请重试', keepOld: true });
-  useAutoRefresh(needs.reload, () => controller.getState().busy === undefined);
+  useAutoRefresh(needs.refresh, () => controller.getState().busy === undefined);
   const navigate = useNavigate();
   const isShown = useIsMounted();
 
@@ -66,7 +66,7 @@ function OpenNeeds({ controller }: { readonly controller: WorkspaceController })
     const isClaimed = await controller.claim(need);
     // Whoever has gone on to something else meanwhile is not called back.
     if (isClaimed && isShown.current) void navigate(`/cloud-fde/cases/${need.id}`);
-    else needs.reload();
+    else needs.refresh();
   }
 
   return (

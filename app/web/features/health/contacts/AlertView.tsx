@@ -44,7 +44,7 @@ export function AlertView({ alertId }: { readonly alertId: BusinessId | '' }) {
   return (
     <div className="tv-stack">
       {data && <AlertSubject {...data}>{refresh}</AlertSubject>}
-      <ReadFailure read={{ error: readError, readAt: data?.readAt, reload: controller.refresh }} track={`${track}.load.2`} />
+      <ReadFailure read={{ error: readError, readAt: data?.readAt, refresh: controller.refresh }} track={`${track}.load.2`} />
       {!data && !readError && loading}
       {mayBeAlarm ? (
         <div className="tv-columns">

@@ -73,7 +73,7 @@ export function ContactEditor({ start, contacts, isSaving, isBusy, isLocked, ref
           saved={start}
           names={fieldNames}
           track={`${track}.dropEdits`}
-          onDrop={(left) => edit({ ...start, ...left })}
+          onForget={(left) => edit({ ...start, ...left })}
         />
       )}
       <div className="tv-pair">

@@ -24,7 +24,7 @@ export default function HealthEmergencyContactsPage() {
   const translate = useTranslate();
   const list = useContactList();
   const { isBusy, isSave, isOpen, error, notice } = list;
-  const { data: contacts, loading: isReading, isOutdated } = list.reading;
+  const { data: contacts, isReading, isOutdated } = list.reading;
   const [form, setForm] = useState<ContactForm>();
   const opener = useRef<HTMLElement>(null);
   const isLocked = isBusy || isReading || isOpen;
@@ -47,7 +47,7 @@ export default function HealthEmergencyContactsPage() {
         eyebrow="身心健康 · 紧急处置"
         description="手环触发心跳暂停或 SOS 时，平台按优先级给启用中的联系人发短信；联系人也是平台用户的，同时收到站内通知。名单只保存在你的账号下。"
       >
-        <RefreshButton isReading={isReading || isBusy} track={`${track}.load`} onPress={list.reload} />
+        <RefreshButton isReading={isReading || isBusy} track={`${track}.load`} onPress={list.refresh} />
       </HealthHeading>
       {!error && <ReadFailure read={list.reading} track={`${track}.load.2`} />}
       <div className="tv-panels">

@@ -33,7 +33,7 @@ const longestDelayMs = 60_000;
 export function createAlertController(alertId: BusinessId | '') {
   let role: AlertRole | undefined;
   const openedAt = Date.now();
-  const controller = createRecordController({ read, unread: '告警读取失败' });
+  const controller = createRecordController({ read, fallback: '告警读取失败' });
 
   async function read(): Promise<SeenAlert> {
     if (!alertId) return { denial: '告警编号无效' };

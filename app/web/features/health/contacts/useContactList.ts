@@ -17,12 +17,12 @@ export function useContactList() {
   /** The list is read for a change that is about to be sent. */
   const [isMerging, setMerging] = useState(false);
 
-  const reload = () => {
-    void logs.reload();
-    return contacts.reload();
+  const refresh = () => {
+    void logs.refresh();
+    return contacts.refresh();
   };
   return {
-    reading: { ...contacts, reload },
+    reading: { ...contacts, refresh },
     logs,
     isBusy: busy || isMerging,
     /** Whether the last write was one of the form; otherwise somebody was to be taken off the list. */
@@ -30,7 +30,7 @@ export function useContactList() {
     isOpen: held !== undefined && !busy,
     error,
     notice,
-    reload,
+    refresh,
     clearMessages: () => object(''),
     /** Tells whether the service has taken it. */
     async save(edits: Edits<ContactForm>): Promise<boolean> {
@@ -67,6 +67,6 @@ export function useContactList() {
       );
     },
     /** Tells whether the user has looked at the list and may change it again. */
-    startAnew: () => acknowledgeSlot(reload, '请核对联系人名单。开始新操作不会重放上次请求。'),
+    startAnew: () => acknowledgeSlot(refresh, '请核对联系人名单。开始新操作不会重放上次请求。'),
   };
 }

@@ -66,8 +66,8 @@ export function DeviceData({ device, isOutdated, writes, children }: DeviceDataP
 
 function Measured({ device }: { readonly device: HealthDevice }) {
   const translate = useTranslate();
-  const { data, loading, error } = useTelemetry(device, '设备数据读取失败');
-  if (loading && !data) return <LoadingSkeleton variant="rows" count={2} text="正在读取真实数据" />;
+  const { data, isReading, error } = useTelemetry(device, '设备数据读取失败');
+  if (isReading && !data) return <LoadingSkeleton variant="rows" count={2} text="正在读取真实数据" />;
   if (error) return <HealthErrorLine message={error} />;
   const rows = deviceMetricRows.filter(({ field }) => data?.[field] !== undefined);
   if (rows.length === 0) return <HealthNothing title="暂无真实遥测数据" text="不展示默认心率、血氧、步数或睡眠数值。" />;

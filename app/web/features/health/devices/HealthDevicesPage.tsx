@@ -21,13 +21,13 @@ const track = 'pages/HealthDevicesPage';
 export default function HealthDevicesPage() {
   const translate = useTranslate();
   const { devices, ...read } = useHealthDevices();
-  const { loading, isOutdated, reload } = read;
+  const { isReading, isOutdated, refresh } = read;
   const writes = useDeviceWrites(read);
   const [chosen, setChosen] = useState<BusinessId | ''>('');
   const device = devices?.find(({ id }) => id === chosen) ?? devices?.[0];
   const isOfDevice = device !== undefined && writes.isOfDevice;
   const outcome = writes.isOpen ? (
-    <OpenWriteNotice reason={writes.error} isBusy={loading} track={track} onCheck={writes.acknowledge} />
+    <OpenWriteNotice reason={writes.error} isBusy={isReading} track={track} onCheck={writes.acknowledge} />
   ) : (
     <>
       <FollowedNotice tone="error" text={translate(writes.error)} />
@@ -38,13 +38,13 @@ export default function HealthDevicesPage() {
   return (
     <div className="tv-stack">
       <HealthHeading eyebrow="身心健康 · 数据边界" description="只有真实绑定且已授权的设备，才会读取并展示服务端返回的健康数据。">
-        <RefreshButton isReading={loading} track={`${track}.button`} onPress={reload} />
+        <RefreshButton isReading={isReading} track={`${track}.button`} onPress={refresh} />
       </HealthHeading>
       {!writes.error && <ReadFailure read={read} track={`${track}.load`} />}
       {!isOfDevice && outcome}
       <div className="tv-panels">
         <DeviceBinding writes={writes} isFirst={devices?.length === 0} />
-        {!devices && loading && <LoadingSkeleton variant="rows" count={2} text="正在读取设备" />}
+        {!devices && isReading && <LoadingSkeleton variant="rows" count={2} text="正在读取设备" />}
         {devices?.length === 0 && !isOutdated && <NoDevice />}
         {devices && device && (
           <>

@@ -18,17 +18,17 @@ const track = 'pages/HealthWatchPage';
 export default function HealthWatchPage() {
   const translate = useTranslate();
   const [chosen, setChosen] = useState<BusinessId | ''>('');
-  const { devices, loading, error, reload } = useHealthDevices();
+  const { devices, isReading, error, refresh } = useHealthDevices();
   const device = deviceInView(devices ?? [], chosen);
   const telemetry = useTelemetry(error ? undefined : device, '监测数据读取失败');
   // The watch goes on measuring while somebody looks.
-  useEffect(() => pollWhileVisible({ everyMs: 30_000, tick: reload, onFocus: true }), [reload]);
+  useEffect(() => pollWhileVisible({ everyMs: 30_000, tick: refresh, onFocus: true }), [refresh]);
 
   const failure = error || telemetry.error;
-  const isBusy = loading || telemetry.loading;
+  const isBusy = isReading || telemetry.isReading;
   const values = failure ? undefined : telemetry.data;
   // What is known of the device holds while its page reads again.
-  const isAwaited = devices ? device?.consentGranted === true && telemetry.loading && !values : loading;
+  const isAwaited = devices ? device?.consentGranted === true && telemetry.isReading && !values : isReading;
   const missing = missingValueText({ isBusy: isAwaited, hasFailed: failure !== '', device });
   const figures = watchMetrics.map(({ field, label, unit }) => ({
     label,
@@ -42,7 +42,7 @@ export default function HealthWatchPage() {
   return (
     <div className="tv-stack">
       <HealthHeading eyebrow="身心健康 · 设备监测" description="查看智能手表同步的心率、血氧、步数和睡眠信息。">
-        <RefreshButton isReading={isBusy} track={`${track}.button`} onPress={reload} />
+        <RefreshButton isReading={isBusy} track={`${track}.button`} onPress={refresh} />
       </HealthHeading>
       <HealthErrorLine message={failure} />
       <div className="tv-toolbar">

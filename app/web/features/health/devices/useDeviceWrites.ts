@@ -21,7 +21,7 @@ const questions = {
 export type DeviceWrites = ReturnType<typeof useDeviceWrites>;
 
 /** What the user does with their watch. Each step asks first where something would be lost or given away. */
-export function useDeviceWrites({ readAgain, reload }: Pick<HealthRead<readonly HealthDevice[]>, 'readAgain' | 'reload'>) {
+export function useDeviceWrites({ readAgain, refresh }: Pick<HealthRead<readonly HealthDevice[]>, 'readAgain' | 'refresh'>) {
   const { busy, held, error, notice, object, guardedSlotWrite, acknowledgeSlot } = useHealthSlot('device');
   const [sent, setSent] = useState('');
   // Before it asks, a bind reads the devices. A second press meanwhile must not ask a second time.
@@ -47,7 +47,7 @@ export function useDeviceWrites({ readAgain, reload }: Pick<HealthRead<readonly 
     isLocked: busy || held !== undefined,
     isOpen: held !== undefined && !busy,
     isUnbinding: busy && sent === 'unbind',
-    acknowledge: () => acknowledgeSlot(reload, questions.acknowledge),
+    acknowledge: () => acknowledgeSlot(refresh, questions.acknowledge),
 
     bind: (typed: string, onBound: () => void) =>
       binding.run(async (_signal, alive) => {

@@ -45,7 +45,7 @@ export default function HealthAssessmentPage() {
       state={isDone && <span className="tv-tag is-success">{translate('今日已完成')}</span>}
       aside={
         <>
-          <AssessmentResult status={read.data} isOfToday={isDone} isReading={read.loading} notice={isDone ? notice : ''} />
+          <AssessmentResult status={read.data} isOfToday={isDone} isReading={read.isReading} notice={isDone ? notice : ''} />
           <HealthScoreVisibilityCard />
           <HealthDeviceTruthPanel truth={devices.truth} />
         </>

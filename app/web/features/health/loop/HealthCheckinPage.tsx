@@ -21,15 +21,15 @@ export default function HealthCheckinPage() {
       state={records && <span className="tv-tag">{`今日 ${todaysCount(records.list)} 次`}</span>}
       aside={
         <>
-          <LatestCheckins records={records?.list} isReading={read.loading} />
+          <LatestCheckins records={records?.list} isReading={read.isReading} />
           <HealthDeviceTruthPanel truth={devices.truth} />
         </>
       }
     >
       {plan && records ? (
-        <CheckinForm plan={plan} records={records.list} readAgain={read.reload} />
+        <CheckinForm plan={plan} records={records.list} readAgain={read.refresh} />
       ) : (
-        <PlanToCome isReading={read.loading} />
+        <PlanToCome isReading={read.isReading} />
       )}
     </HealthLoopPage>
   );

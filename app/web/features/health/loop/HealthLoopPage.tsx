@@ -11,7 +11,7 @@ const steps = {
 interface HealthLoopPageProps {
   readonly step: keyof typeof steps;
   /** What the page stands on. The first failure among them is shown. */
-  readonly reads: readonly { readonly error: string; readonly reload: () => unknown }[];
+  readonly reads: readonly { readonly error: string; readonly refresh: () => unknown }[];
   /** How far things are today, or the way to read them again. */
   readonly state?: ReactNode;
   readonly aside?: ReactNode;
@@ -25,7 +25,7 @@ export function HealthLoopPage({ step, reads, state, aside, children }: HealthLo
     <div className="tv-stack">
       <HealthHeading {...steps[step]}>{state}</HealthHeading>
       <HealthFlowBar current={step} />
-      <HealthErrorLine message={failed[0]?.error ?? ''} onRetry={() => Promise.all(failed.map(({ reload }) => reload()))} />
+      <HealthErrorLine message={failed[0]?.error ?? ''} onRetry={() => Promise.all(failed.map(({ refresh }) => refresh()))} />
       <div className="tv-columns">
         <div className="tv-panels">{children}</div>
         <aside className="tv-panels tv-side">

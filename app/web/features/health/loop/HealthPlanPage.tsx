@@ -16,7 +16,7 @@ export default function HealthPlanPage() {
     <HealthLoopPage
       step="plan"
       reads={[read, devices]}
-      state={<RefreshButton isReading={read.loading} track="pages/HealthPlanPage.load" onPress={read.reload} />}
+      state={<RefreshButton isReading={read.isReading} track="pages/HealthPlanPage.load" onPress={read.refresh} />}
       aside={
         <>
           {plan && assessment && <PlanBasis plan={plan} assessment={assessment} isOfToday={read.isOfToday} />}
@@ -24,7 +24,7 @@ export default function HealthPlanPage() {
         </>
       }
     >
-      {plan ? <PlanPanel plan={plan} /> : <PlanToCome isReading={read.loading} />}
+      {plan ? <PlanPanel plan={plan} /> : <PlanToCome isReading={read.isReading} />}
     </HealthLoopPage>
   );
 }

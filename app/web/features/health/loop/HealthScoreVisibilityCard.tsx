@@ -15,13 +15,13 @@ const unsavedText = '保存失败，请稍后重试。';
 /** Decides whether everybody sees the user's health score. Only what the service was seen to hold is said of that. */
 export function HealthScoreVisibilityCard() {
   const translate = useTranslate();
-  const { data, error: readError, reload, readAgain } = useHealthRead(healthApi.scoreVisibility, unreadText);
+  const { data, error: readError, refresh, readAgain } = useHealthRead(healthApi.scoreVisibility, unreadText);
   const [wanted, setWanted] = useState<boolean>();
   const { busy: isSaving, error: saveError, write } = useWrites();
   const isPublic = readError || isSaving ? undefined : data;
   const position = isSaving ? wanted : isPublic;
   // It may have been changed in another window.
-  useEffect(() => pollWhileVisible({ tick: reload, onFocus: true }), [reload]);
+  useEffect(() => pollWhileVisible({ tick: refresh, onFocus: true }), [refresh]);
 
   function save(next: boolean) {
     setWanted(next);
@@ -57,7 +57,7 @@ export function HealthScoreVisibilityCard() {
           <small>{translate(visibilityText(isPublic))}</small>
         </span>
       </label>
-      <HealthErrorLine message={readError ? unreadText : isPublic === wanted ? '' : saveError} onRetry={readError ? reload : undefined} />
+      <HealthErrorLine message={readError ? unreadText : isPublic === wanted ? '' : saveError} onRetry={readError ? refresh : undefined} />
       <p className="tv-hint">
         {translate(isSaving ? '正在保存…' : '对外只展示综合分和它的记录日期，不含睡眠、压力等分项；随时可以关闭。')}
       </p>

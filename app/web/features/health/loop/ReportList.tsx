@@ -20,11 +20,11 @@ interface ReportListProps {
 
 export function ReportList({ missing = [] }: ReportListProps) {
   const read = useHealthRead(readReports, '单次报告读取失败');
-  const { data: reports, loading } = read;
+  const { data: reports, isReading } = read;
   return (
     <HealthLoopPage step="report" reads={[...missing, read]}>
       <Panel title="历史单次报告" text={reports ? `共 ${reports.length} 条当前页真实报告；点击查看与该次打卡对应的详情。` : ''}>
-        {!reports && loading && <LoadingSkeleton variant="rows" text="正在读取单次报告…" />}
+        {!reports && isReading && <LoadingSkeleton variant="rows" text="正在读取单次报告…" />}
         {reports?.length === 0 && <PageMessage title="暂无单次报告" detail="完成一次健康打卡后会自动生成。" />}
         {reports && <ScorePlot reports={reports} />}
         <ul className="tv-rows">

@@ -21,8 +21,8 @@ interface CheckinState extends CommandState<CheckinCommand> {
   readonly report?: HealthReport | undefined;
 }
 
-/** Records a check-in, once. `reload` reads the latest ones again, among which the user looks for one whose outcome is open. */
-export const createCheckinCommand = (reload: () => Promise<unknown>) =>
+/** Records a check-in, once. `refresh` reads the latest ones again, among which the user looks for one whose outcome is open. */
+export const createCheckinCommand = (refresh: () => Promise<unknown>) =>
   createDurableCommand<CheckinState, CheckinCommand, HealthReport>({
     initial: { busy: false, error: '', notice: '' },
     stored: storedCheckin,
@@ -40,10 +40,10 @@ export const createCheckinCommand = (reload: () => Promise<unknown>) =>
     tell: tellBy({
       done: (_sent, report) => ({ report, notice: '本次打卡已提交' }),
       refused: '健康打卡提交失败',
-      open: ({ failure }) => failureText(failure, ''),
+      unconfirmed: ({ failure }) => failureText(failure, ''),
       unsaved: '本机无法保存打卡记录，尚未提交，请检查浏览器存储设置',
     }),
-    reload: async (outcome) => outcome?.kind !== 'done' && reload(),
+    refresh: async (outcome) => outcome?.kind !== 'done' && refresh(),
   });
 
 const storedCheckin = (actor: string) =>

@@ -74,7 +74,7 @@ export function useCheckin(plan: HealthPlan, records: readonly HealthCheckinReco
     submit,
     /** For whoever has looked for it among the records. */
     async startAnew() {
-      if (!held || (await command.discard(held)).kind === 'open') return;
+      if (!held || (await command.discard(held)).kind === 'unconfirmed') return;
       if (hasRecord(held)) clear(held);
       // What was written is not lost with a check-in that never arrived.
       else if (isStillThere(held)) write(held.form);

@@ -9,15 +9,15 @@ interface Dated<Data> {
 }
 
 /** What holds for one day. It is read again for whoever comes back, maybe on the next one, and for whoever stays past midnight. */
-export function useDailyRead<Data>(read: () => Promise<Data>, unread: string) {
+export function useDailyRead<Data>(read: () => Promise<Data>, fallback: string) {
   const dated = async (): Promise<Dated<Data>> => ({ day: shanghaiDayKey(), found: await read() });
-  const { data, reload, readAgain, show, ...reading } = useHealthRead(dated, unread);
-  useEffect(() => pollWhileVisible({ tick: reload, onFocus: true }), [reload]);
-  const followDay = useEffectEvent(() => data && data.day !== shanghaiDayKey() && reload());
+  const { data, refresh, readAgain, show, ...reading } = useHealthRead(dated, fallback);
+  useEffect(() => pollWhileVisible({ tick: refresh, onFocus: true }), [refresh]);
+  const followDay = useEffectEvent(() => data && data.day !== shanghaiDayKey() && refresh());
   useEffect(() => pollWhileVisible({ everyMs: 60_000, tick: followDay }), []);
   return {
     ...reading,
-    reload,
+    refresh,
     readAgain: async () => (await readAgain()).found,
     data: data?.found,
     /** Not so once midnight has passed since the reading. */

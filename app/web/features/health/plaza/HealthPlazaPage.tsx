@@ -31,7 +31,7 @@ async function readPlaza() {
 export default function HealthPlazaPage() {
   const translate = useTranslate();
   const read = useHealthRead(readPlaza, '健康广场加载失败', 'plaza');
-  const { data, loading, isOutdated, reload, readAgain } = read;
+  const { data, isReading, isOutdated, refresh, readAgain } = read;
   const writes = useHealthSlot('plaza');
   const { busy: isBusy, held } = writes;
   const [isAgreed, setAgreed] = useState(false);
@@ -46,7 +46,7 @@ export default function HealthPlazaPage() {
   /** Who has changed their mind must not have to publish it to find out whether it is public. */
   async function letGo() {
     setRevoked('');
-    await writes.acknowledgeSlot(reload, '放弃后不会再送出这条摘要。如果它已经公开，会列在“我的公开记录”里，可以在那里撤回。确认放弃？');
+    await writes.acknowledgeSlot(refresh, '放弃后不会再送出这条摘要。如果它已经公开，会列在“我的公开记录”里，可以在那里撤回。确认放弃？');
   }
   async function revoke(id: BusinessId) {
     if (!(await businessDialog.confirm('撤回后立即从公开动态移除，不能恢复。确认撤回？', '撤回公开摘要'))) return;
@@ -63,7 +63,7 @@ export default function HealthPlazaPage() {
   return (
     <div className="tv-stack">
       <HealthHeading eyebrow="ANONYMOUS HEALTH PLAZA" description="只展示由用户主动选择并确认发布的匿名模板摘要。" visibility="public">
-        <RefreshButton isReading={loading} track={`${track}.load`} onPress={reload} />
+        <RefreshButton isReading={isReading} track={`${track}.load`} onPress={refresh} />
       </HealthHeading>
       {!writes.error && <ReadFailure read={read} track={`${track}.load.2`} />}
       {!revoked && outcome}
@@ -80,7 +80,7 @@ export default function HealthPlazaPage() {
             track={`${track}.publish`}
             onPress={() => held && publish(held)}
           />
-          <CommandButton look="is-small" text="放弃这次发布" disabled={isBusy || loading} track={`${track}.discard`} onPress={letGo} />
+          <CommandButton look="is-small" text="放弃这次发布" disabled={isBusy || isReading} track={`${track}.discard`} onPress={letGo} />
         </div>
       </Notice>
       <div className="tv-panels">
@@ -103,15 +103,15 @@ export default function HealthPlazaPage() {
                 isAgreed={isAgreed}
                 isLocked={isBusy || held !== undefined}
                 isPublishing={isBusy && !revoked}
-                isReading={loading}
+                isReading={isReading}
                 onAgree={setAgreed}
                 onPublish={(choice) => publish(newPublication(choice))}
               />
-              <SummaryFeed first={data.feed} isReading={loading} isOutdated={isOutdated} />
+              <SummaryFeed first={data.feed} isReading={isReading} isOutdated={isOutdated} />
             </>
           ) : (
             <section className="tv-panel">
-              {loading ? (
+              {isReading ? (
                 <LoadingSkeleton variant="detail" text="正在读取健康广场" />
               ) : (
                 <HealthNothing title="还没有读到广场内容" text="读取成功后，这里会显示可发布的模板和匿名动态。" />
@@ -121,7 +121,7 @@ export default function HealthPlazaPage() {
         </div>
         <aside className="tv-panels tv-side">
           {data && (
-            <OwnSummaries first={data.own} isReading={loading} isOutdated={isOutdated} isBusy={isBusy} onRevoke={revoke}>
+            <OwnSummaries first={data.own} isReading={isReading} isOutdated={isOutdated} isBusy={isBusy} onRevoke={revoke}>
               {revoked && outcome}
             </OwnSummaries>
           )}

@@ -26,7 +26,7 @@ export function OfferedAgents() {
         search.keyword ? (
           <MarketEmptyState title="没有找到匹配的服务" description="换个关键词试试。" resetLabel="清除搜索" onReset={search.clear} />
         ) : (
-          <MarketEmptyState title="暂无已上架的智能体服务" description="稍后刷新查看。" resetLabel="刷新" onReset={list.reload} />
+          <MarketEmptyState title="暂无已上架的智能体服务" description="稍后刷新查看。" resetLabel="刷新" onReset={list.refresh} />
         )
       }
     >

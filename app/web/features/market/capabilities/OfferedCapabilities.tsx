@@ -36,7 +36,7 @@ export function OfferedCapabilities() {
         search.isNarrowed ? (
           <MarketEmptyState title="没有找到匹配的能力" description="试试其他关键词，或调整筛选条件。" onReset={search.reset} />
         ) : (
-          <MarketEmptyState title="现在没有可预约的能力" description="稍后刷新查看。" resetLabel="刷新" onReset={list.reload} />
+          <MarketEmptyState title="现在没有可预约的能力" description="稍后刷新查看。" resetLabel="刷新" onReset={list.refresh} />
         )
       }
     >

@@ -39,7 +39,7 @@ export function OfferedTasks({ categories, onPreview }: OfferedTasksProps) {
   const { filters, filter } = search;
 
   const isCategoryGone =
-    !categories.loading && !categories.error && !categories.options.some(({ value }) => value === filters.categoryCode);
+    !categories.isReading && !categories.error && !categories.options.some(({ value }) => value === filters.categoryCode);
   useEffect(() => {
     if (isCategoryGone) filter('categoryCode', '');
   });
@@ -81,7 +81,7 @@ export function OfferedTasks({ categories, onPreview }: OfferedTasksProps) {
         search.isNarrowed ? (
           <NothingFound onReset={search.reset} />
         ) : (
-          <MarketEmptyState title="现在没有可接的任务" description="稍后刷新查看。" resetLabel="刷新" onReset={list.reload} />
+          <MarketEmptyState title="现在没有可接的任务" description="稍后刷新查看。" resetLabel="刷新" onReset={list.refresh} />
         )
       }
     >
@@ -90,9 +90,9 @@ export function OfferedTasks({ categories, onPreview }: OfferedTasksProps) {
   );
 }
 
-function CategoryStatus({ categories: { loading, error, reload } }: { readonly categories: TaskCategories }) {
+function CategoryStatus({ categories: { isReading, error, refresh } }: { readonly categories: TaskCategories }) {
   const translate = useTranslate();
-  if (loading)
+  if (isReading)
     return (
       <p role="status" className="tv-hint">
         {translate('正在读取类目…')}
@@ -103,7 +103,7 @@ function CategoryStatus({ categories: { loading, error, reload } }: { readonly c
     <p role="alert" className="tv-error">
       {translate('类目读取失败：')}
       {error}
-      <CommandButton look="is-link is-small" text="重试类目" track="MarketPages.button" onPress={reload} />
+      <CommandButton look="is-link is-small" text="重试类目" track="MarketPages.button" onPress={refresh} />
     </p>
   );
 }

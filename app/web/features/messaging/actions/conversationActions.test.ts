@@ -27,7 +27,7 @@ async function isDoneAfter(act: (actions: DetailPanelActions & MessageBubbleActi
     );
   };
   const nothing = () => undefined;
-  const tools = { chat, openDialog: nothing, reply: nothing, jump: nothing, invite: nothing, reloadBlockedUsers: nothing };
+  const tools = { chat, openDialog: nothing, reply: nothing, jump: nothing, invite: nothing, refreshBlockedUsers: nothing };
   act({ ...detailActions({ ...tools, runConversationAction: run }), ...messageActions({ ...tools, runMessageAction: run }) });
   await vi.waitFor(() => expect(ended).toBeDefined());
   return ended === undefined ? false : ended;

@@ -70,8 +70,8 @@ async function open(id: string, answers: Readonly<Record<string, Answer>> = {}, 
     notify,
     openConversation: inbox.select,
     scrollToMessage,
-    reloadReports: () => undefined,
-    reloadBlockedUsers: () => undefined,
+    refreshReports: () => undefined,
+    refreshBlockedUsers: () => undefined,
   };
   render(
     <Page

@@ -22,8 +22,8 @@ export interface ActionContext {
   readonly openConversation: (id: string) => void;
   /** False when the message is not loaded. */
   readonly scrollToMessage: (messageId: string) => boolean;
-  readonly reloadReports: () => void;
-  readonly reloadBlockedUsers: () => void;
+  readonly refreshReports: () => void;
+  readonly refreshBlockedUsers: () => void;
 }
 
 export interface ConversationActions extends ActionRunners {

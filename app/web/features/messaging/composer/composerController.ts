@@ -111,7 +111,7 @@ export function createComposerController(conversationId: string, owner: string |
   });
   const { getState, subscribe, set } = frame;
   const arrivalListeners = new Set<() => void>();
-  const tellArrival = () => {
+  const announceArrival = () => {
     for (const hear of arrivalListeners) hear();
   };
   const turnName = `telvaro-sending:${key}`;
@@ -192,7 +192,7 @@ export function createComposerController(conversationId: string, owner: string |
         const refusal = '原消息已送达，修改后的内容未发送；重新发送会另发一条。';
         change({ insteadOf: undefined, refusal });
         tellUnsent(message, refusal);
-        return tellArrival();
+        return announceArrival();
       }
       await imApi.sendMessage(conversationId, { ...messageFields(message), clientMessageId: message.clientMessageId });
     } catch (failure) {
@@ -207,7 +207,7 @@ export function createComposerController(conversationId: string, owner: string |
       }
     }
     keep(({ outgoing }) => ({ outgoing: outgoing.filter((other) => !isIt(other)) }));
-    tellArrival();
+    announceArrival();
   }
 
   /** Tells a user who has left the page, and does not see what waits here. Another account must not read it. */
@@ -361,7 +361,7 @@ export function createComposerController(conversationId: string, owner: string |
         keep(({ draft: { replyTo, attachments, ...now } }) => ({
           draft: { ...(now.text === draft.text ? emptyDraft : now), replyTo, attachments: attachments.filter((file) => !isGiven(file)) },
         }));
-        tellArrival();
+        announceArrival();
       } finally {
         set({ instructing: false });
       }

@@ -22,7 +22,7 @@ export function ConversationDetails({ chat, reports, blockedUserIds, actions, on
       detail={detail}
       loading={loading}
       reports={(reports.data ?? []).filter(({ conversationId }) => !conversationId || conversationId === chat.id)}
-      reportsLoading={reports.loading}
+      reportsLoading={reports.isReading}
       reportsError={reports.error && `${translate('举报记录读取失败：')}${reports.error}`}
       pushPreference={pushPreference}
       blockedUserIds={blockedUserIds}

@@ -39,7 +39,7 @@ export function EditMessageDialog({ message: { id, content }, onSubmit, ...dialo
       canSubmit={text.trim() !== '' && text !== content}
       onSubmit={() => onSubmit({ before: edits.before.content, typed: text.trim() }, forget)}
     >
-      <KeptEdits edits={form} saved={{ content }} names={names} track={trackOf('EditMessageDialog.undo')} onDrop={undo} />
+      <KeptEdits edits={form} saved={{ content }} names={names} track={trackOf('EditMessageDialog.undo')} onForget={undo} />
       <div className="tv-field">
         <textarea
           ref={field}

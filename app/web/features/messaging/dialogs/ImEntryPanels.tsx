@@ -146,7 +146,7 @@ export function ScheduleSendDialog({ conversationId, text, hasFiles = false, rep
       onScheduled();
       return said;
     }, '定时发送失败');
-    waiting.reload();
+    waiting.refresh();
   }
 
   async function cancel(id: string) {
@@ -166,7 +166,7 @@ export function ScheduleSendDialog({ conversationId, text, hasFiles = false, rep
       setNotice(said);
       return said;
     }, '取消失败');
-    waiting.reload();
+    waiting.refresh();
   }
 
   return (
@@ -219,7 +219,7 @@ export function ScheduleSendDialog({ conversationId, text, hasFiles = false, rep
         <Notice tone="error" text={translate(error || waiting.error)} />
         <Notice tone="success" text={notice} />
         <h3>{translate('待发送的定时消息')}</h3>
-        {waiting.loading && !waiting.data && <LoadingSkeleton variant="rows" count={2} text="正在加载…" />}
+        {waiting.isReading && !waiting.data && <LoadingSkeleton variant="rows" count={2} text="正在加载…" />}
         {waiting.data && <WaitingMessages items={waiting.data} cancellingId={cancellingId} onCancel={cancel} />}
       </div>
       <footer className="tv-dialog-foot">

@@ -8,10 +8,10 @@ import { cachedForAccount } from '#web/shared/session/accountCache.ts';
  */
 export function useKeptMedia(path: string, isWanted: boolean) {
   const fetchWanted = async () => (isWanted ? await fetchAttachmentBlob(path) : undefined);
-  const { data, error, reload } = useLatestRead(
+  const { data, error, refresh } = useLatestRead(
     () => cachedForAccount(`played:${path}`, fetchWanted, isWanted ? Number.POSITIVE_INFINITY : 0),
     [path, isWanted],
     { fallback: '附件加载失败' },
   );
-  return { url: useObjectUrl(data), error, retry: reload };
+  return { url: useObjectUrl(data), error, retry: refresh };
 }

@@ -57,7 +57,7 @@ export function NotificationConversation({ conversation: { id, title }, onBack, 
     () =>
       pollWhileVisible({
         everyMs: 15_000,
-        tick: feed.refresh,
+        tick: feed.refreshQuietly,
         // On a narrow window the list of conversations may stand in the place of the notices.
         mayRun: () => list.current?.checkVisibility() ?? false,
       }),
@@ -91,7 +91,7 @@ export function NotificationConversation({ conversation: { id, title }, onBack, 
           aria-busy={loading}
           disabled={loading}
           data-track="features/messaging/NotificationConversation.reload"
-          onClick={feed.reload}
+          onClick={feed.refresh}
         >
           <RefreshCw className="tv-icon" aria-hidden />
         </button>
@@ -134,7 +134,7 @@ export function NotificationConversation({ conversation: { id, title }, onBack, 
             track="features/messaging/NotificationConversation.retry"
             onPress={() => {
               feed.retryReceipts();
-              void feed.reload();
+              void feed.refresh();
             }}
           />
         </p>

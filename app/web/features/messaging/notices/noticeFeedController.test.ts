@@ -33,7 +33,7 @@ test('what is new is read on to its end, and what is older on demand', async () 
   const { feed, service, shown } = openFeed({ count: 4, pageSize: 2 });
   await vi.waitFor(() => expect(shown()).toBe('3 4'));
   service.count = 9;
-  await feed.refresh();
+  await feed.refreshQuietly();
   expect(shown()).toBe('3 4 5 6 7 8 9');
   await feed.loadOlder();
   expect(shown()).toBe('1 2 3 4 5 6 7 8 9');
@@ -44,7 +44,7 @@ test('a cursor that stands still is a failure, and what is there stays', async (
   const { feed, service, shown } = openFeed({ pageSize: 3, stuckAt: '3' });
   await vi.waitFor(() => expect(shown()).toBe('1 2 3'));
   service.count = 9;
-  await feed.refresh();
+  await feed.refreshQuietly();
   expect(feed.getState().error).toBe('消息分页游标未推进，请重试');
   expect(shown()).toBe('1 2 3');
 });
@@ -81,6 +81,6 @@ test('another account sees none of it', async () => {
   clearSession();
   expect(shown()).toBe('');
   expect(feed.getState()).toMatchObject({ error: '账号已切换，请重新进入消息', loading: false });
-  await feed.reload();
+  await feed.refresh();
   expect(feed.getState().loading).toBe(false);
 });

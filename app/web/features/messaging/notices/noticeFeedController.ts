@@ -93,13 +93,13 @@ export function createNoticeFeedController(conversationId: string) {
   }
 
   /** Reads what is new without a sign of it, unless something is being read anyway. */
-  const refresh = () => load(readNewer, 'ignore');
+  const refreshQuietly = () => load(readNewer, 'ignore');
 
   return {
     getState,
     subscribe,
-    refresh,
-    reload: () => load(readNewer, 'replace', { loading: true }),
+    refreshQuietly,
+    refresh: () => load(readNewer, 'replace', { loading: true }),
     loadOlder: () => load(readOlder, 'replace', { olderLoading: true }),
 
     /** Begins to read and to tell the service how far the user has read. Returns its end. */
@@ -129,7 +129,7 @@ export function createNoticeFeedController(conversationId: string) {
         end();
         set({ notices: MessageList.empty, hasOlder: false, loading: false, olderLoading: false, error: '账号已切换，请重新进入消息' });
       });
-      void refresh();
+      void refreshQuietly();
       return () => {
         stopWatching();
         end();

@@ -25,7 +25,7 @@ export function useOwnAgents(requestedId: string, isChoosing: boolean) {
   return {
     agents,
     names: useMemo(() => [...(list.data ?? []), ...agents].map(({ displayName }) => displayName), [list.data, agents]),
-    agentsLoaded: list.data !== undefined && !requested.loading,
+    agentsLoaded: list.data !== undefined && !requested.isReading,
     error: (requested.error && requestedFault) || (list.error && !isChoosing ? listFault : ''),
   };
 }

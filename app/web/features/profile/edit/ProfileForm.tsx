@@ -61,7 +61,7 @@ export function ProfileForm({ onSaved }: { readonly onSaved: () => Promise<unkno
               saved={data.profile}
               names={fieldNames}
               track={`${track}.dropEdits`}
-              onDrop={(left) => edit({ ...data.profile, ...left })}
+              onForget={(left) => edit({ ...data.profile, ...left })}
             />
             <AvatarField
               avatarUrl={data.avatarUrl}

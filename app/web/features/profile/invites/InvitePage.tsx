@@ -19,24 +19,24 @@ const track = 'pages/InvitePage';
 /** The user's own invite code, and what became of those who came with it. */
 export default function InvitePage() {
   const translate = useTranslate();
-  const { data, loading, error, reload } = useLatestRead(readInviteStats, [], { fallback: '邀请信息读取失败', keepOld: true });
-  useAutoRefresh(reload, () => !loading, toldByNotices);
+  const { data, isReading, error, refresh } = useLatestRead(readInviteStats, [], { fallback: '邀请信息读取失败', keepOld: true });
+  useAutoRefresh(refresh, () => !isReading, toldByNotices);
   return (
     <div className="tv-stack">
       <PageSubject
         eyebrow="邀请"
         text={`好友注册 7 天内填写你的邀请码，并完成第一个任务验收后，你获得 ${data?.reward ?? '—'} 奖励。 如果那个任务的托管资金发生过退款，这笔奖励不发放。`}
       >
-        <RefreshButton isReading={loading} track={`${track}.load`} onPress={reload} />
+        <RefreshButton isReading={isReading} track={`${track}.load`} onPress={refresh} />
       </PageSubject>
       <Notice tone="error" text={translate(error)} />
       <div className="tv-panels">
-        <CodePanel stats={data} loading={loading} />
+        <CodePanel stats={data} loading={isReading} />
         <Panel
           title="邀请记录"
           text={data && (data.boundCode ? `你自己是通过邀请码 ${data.boundCode} 加入的。` : '你没有绑定过别人的邀请码。')}
         >
-          {!data && loading && <LoadingSkeleton variant="rows" text="正在读取邀请记录" />}
+          {!data && isReading && <LoadingSkeleton variant="rows" text="正在读取邀请记录" />}
           {data?.friends.length === 0 && (
             <div className="tv-empty">
               <Gift className="tv-icon" aria-hidden />

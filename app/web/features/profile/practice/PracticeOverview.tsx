@@ -17,14 +17,14 @@ import type { Reputation } from './practiceRecords.ts';
 
 /** What the user's finished work says of them, and how their account stands. */
 export function PracticeOverview(readers: AccountReaders) {
-  const { data: profile, loading, error, reload } = useLatestRead(userApi.getProfile, [], { fallback: '个人资料读取失败' });
+  const { data: profile, isReading, error, refresh } = useLatestRead(userApi.getProfile, [], { fallback: '个人资料读取失败' });
   return (
     <div className="tv-stack">
       <PageSubject eyebrow="账户概览" text="查看协作记录、评分与实践证明。" />
       <Notice tone="error" text={error}>
-        <RefreshButton isReading={loading} track="pages/MePage.load" onPress={reload} />
+        <RefreshButton isReading={isReading} track="pages/MePage.load" onPress={refresh} />
       </Notice>
-      {loading && <LoadingSkeleton variant="detail" />}
+      {isReading && <LoadingSkeleton variant="detail" />}
       {profile && <AccountStanding userId={pickText(profile, 'userId')} {...readers} />}
     </div>
   );

@@ -17,7 +17,7 @@ export function createPracticeController() {
       const pageNo = wantedPage;
       return { pageNo, ...toPracticePage(await userApi.getPracticeRecords(pageNo, pageSize)) };
     },
-    unread: '实践履历读取失败',
+    fallback: '实践履历读取失败',
   });
   return {
     ...controller,

@@ -13,7 +13,7 @@ export function createAppealController() {
       const [actions, appeals] = await Promise.all([accountRightsApi.appealActions(signal), accountRightsApi.myAppeals(signal)]);
       return { actions, appeals };
     },
-    unread: '申诉信息加载失败',
+    fallback: '申诉信息加载失败',
   });
   return {
     ...controller,

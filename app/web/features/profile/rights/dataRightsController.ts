@@ -32,7 +32,7 @@ export const isCopy = ({ requestType }: DataRightsRequest) => requestType.toLowe
 
 /** What a user has asked of their data: asks for more, takes back and opens. */
 export function createDataRightsController() {
-  const controller = createRecordController({ read: accountRightsApi.requests, unread: '数据权利申请读取失败' });
+  const controller = createRecordController({ read: accountRightsApi.requests, fallback: '数据权利申请读取失败' });
 
   const perform = <Answer>(command: {
     readonly name: string;
@@ -41,14 +41,14 @@ export function createDataRightsController() {
     readonly find?: () => Promise<Answer | undefined>;
     readonly done: (answer: Answer) => string;
     readonly refused: string;
-    readonly unknown?: (reason: string) => string;
+    readonly unconfirmed?: (reason: string) => string;
   }) =>
     controller.perform({
       ...command,
       content: command.name,
       keepsId: false,
       // What failed may have taken effect all the same, now or at the attempt before.
-      rereads: ['done', 'refused', 'unknown'],
+      rereads: ['done', 'refused', 'unconfirmed'],
     });
 
   return {
@@ -64,7 +64,7 @@ export function createDataRightsController() {
         find: async () => (await accountRightsApi.requests()).find(isNew),
         done: () => done,
         refused: '申请提交失败',
-        unknown: lookInList,
+        unconfirmed: lookInList,
       });
     },
     withdraw(request: DataRightsRequest) {
@@ -77,7 +77,7 @@ export function createDataRightsController() {
         find: async () => (await list()).find(isWithdrawn),
         done: () => done,
         refused: '撤回失败',
-        unknown: lookInList,
+        unconfirmed: lookInList,
       });
     },
     /** `show` takes what the list holds. */

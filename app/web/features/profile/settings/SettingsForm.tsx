@@ -71,7 +71,7 @@ export function SettingsForm({ onTimezoneChange, children }: SettingsFormProps) 
                 saved={saved}
                 names={names}
                 track={`${track}.dropEdits`}
-                onDrop={(left) => edit({ ...saved, ...left })}
+                onForget={(left) => edit({ ...saved, ...left })}
               />
               <Preferences settings={form} isLocked={isLocked} onChange={edit} />
               <SaveButtons

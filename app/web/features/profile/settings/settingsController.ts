@@ -10,7 +10,7 @@ const read = () => userApi.getSettings().then(toAccountSettings);
 
 /** Saves the account's settings all at once. What counts is what is read afterwards. */
 export function createSettingsController() {
-  const controller = createRecordController({ read, unread: '设置读取失败' });
+  const controller = createRecordController({ read, fallback: '设置读取失败' });
   async function readBack() {
     const seen = await controller.refresh();
     if (!seen) throw new Error(`设置已提交，但没能读回确认：${controller.getState().readError}`);

@@ -26,7 +26,7 @@ export function createTodoController() {
       wanted = { scope, pageNo: lastPage };
       return { ...wanted, ...(await todoApi.page(scope, lastPage, todosPerPage, signal)) };
     },
-    unread: fallback,
+    fallback,
   });
   return {
     ...controller,
@@ -42,10 +42,10 @@ export function createTodoController() {
         send: () => todoApi.act(id, action),
         done: () => doneTexts[action],
         refused: fallback,
-        unknown: (reason) => `${reason}；是否已生效，请以刷新后的列表为准。`,
+        unconfirmed: (reason) => `${reason}；是否已生效，请以刷新后的列表为准。`,
         keepsId: false,
         // An action that failed may have taken effect all the same.
-        rereads: ['done', 'refused', 'unknown'],
+        rereads: ['done', 'refused', 'unconfirmed'],
       }),
   };
 }

@@ -23,7 +23,7 @@ interface CaseEvidencePanelProps {
 export function ServiceCaseEvidencePanel({ orderId, ofCase, onClose }: CaseEvidencePanelProps) {
   const [saver] = useState(createFileSaver);
   const saving = useController(saver);
-  const { data, loading, error, reload } = useLatestRead(
+  const { data, isReading, error, refresh } = useLatestRead(
     (signal) => serviceOrderCaseApi.evidence(orderId, ofCase, signal),
     [orderId, ofCase.id, ofCase.status],
     { fallback: '冻结证据读取失败' },
@@ -31,7 +31,7 @@ export function ServiceCaseEvidencePanel({ orderId, ofCase, onClose }: CaseEvide
   useEffect(() => saver.stop, [saver]);
   const readAgain = () => {
     saver.stop();
-    reload();
+    refresh();
   };
   return (
     <section className="tv-well tv-stack" aria-label="案件冻结证据">
@@ -41,7 +41,7 @@ export function ServiceCaseEvidencePanel({ orderId, ofCase, onClose }: CaseEvide
           <CommandButton
             look="is-link is-small"
             text="重新读取证据"
-            disabled={loading || saving.running !== ''}
+            disabled={isReading || saving.running !== ''}
             track={`${track}.refresh`}
             onPress={readAgain}
           />
@@ -49,7 +49,7 @@ export function ServiceCaseEvidencePanel({ orderId, ofCase, onClose }: CaseEvide
         </div>
         <small>{ofCase.status === 'withdrawn' ? '已撤回的历史记录' : '申请登记时的证据'}</small>
       </header>
-      {loading && <LoadingSkeleton variant="rows" count={1} text="正在读取冻结证据…" />}
+      {isReading && <LoadingSkeleton variant="rows" count={1} text="正在读取冻结证据…" />}
       <Notice tone="error" text={error || saving.error} />
       {data && data.deliveryVersion === 0 && <p>此退款申请登记时尚无正式交付，未绑定文件证据。</p>}
       {data && data.deliveryVersion > 0 && (

@@ -34,7 +34,7 @@ export const createOrderCasesController = ({ id, part }: OrderRecord) =>
             return '申请已登记，等待后续处理。本次未退款或完成裁决。';
           },
           clears: { reason: '' },
-          isIn: ({ withdrawable }) => isAsSent(asked, withdrawable),
+          confirms: ({ withdrawable }) => isAsSent(asked, withdrawable),
         };
       },
       withdraw({ base: { expectedVersion }, withdrawable }, draft) {
@@ -48,7 +48,8 @@ export const createOrderCasesController = ({ id, part }: OrderRecord) =>
             return '申请已撤回，事件记录已保留。本次未退款。';
           },
           clears: { withdrawal: '' },
-          isIn: ({ cases }) => cases.events.some((seen) => isAsSent({ caseId, type: 'withdrawn', actorUserId, reason: body.reason }, seen)),
+          confirms: ({ cases }) =>
+            cases.events.some((seen) => isAsSent({ caseId, type: 'withdrawn', actorUserId, reason: body.reason }, seen)),
         };
       },
     },

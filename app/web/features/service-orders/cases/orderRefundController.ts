@@ -21,7 +21,7 @@ export function createOrderRefundController({ id, part }: OrderRecord) {
           content: expectedVersion,
           question: `确认申请逾期退款？${moneyText(quotes[0]?.amount)} 将原路全额退回，这张订单随即结束。`,
           send: (requestId) => serviceOrderApi.overdueRefund(id, { expectedVersion, requestId }).then(shown),
-          isIn: isOfKind('overdue'),
+          confirms: isOfKind('overdue'),
         };
       },
       unable({ order: { version: expectedVersion, quotes } }, draft) {
@@ -33,12 +33,12 @@ export function createOrderRefundController({ id, part }: OrderRecord) {
           question: `确认申报无法履约？${moneyText(quotes[0]?.amount)} 会原路全额退回买家，本单计一次主动终止，会影响你的服务信誉，且不可撤销。`,
           send: (requestId) => serviceOrderApi.sellerUnable(id, { expectedVersion, requestId, reason: reasonNow() }).then(shown),
           clears: { reason: '' },
-          isIn: isOfKind('seller_unable'),
+          confirms: isOfKind('seller_unable'),
         };
       },
     },
     explain: (failure) => failureText(failure, '操作失败，请刷新订单后重试'),
-    settled: shown,
+    landed: shown,
   });
   const reasonNow = (): string => controller.getState().draft.reason.trim();
   return controller;

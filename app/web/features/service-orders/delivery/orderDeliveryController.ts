@@ -45,7 +45,7 @@ export const createOrderDeliveryController = ({ id, part }: OrderRecord) =>
             return `第 ${receipt.deliveryVersion} 版已提交，等待买家验收。`;
           },
           clears: { summary: '', artifactIds: [] },
-          isIn: ({ latest: seen }) =>
+          confirms: ({ latest: seen }) =>
             seen?.version === latestVersion + 1 && isAsSent({ summary: body.summary, files }, { ...seen, files: namesOf(seen.files) }),
         };
       },
@@ -53,17 +53,17 @@ export const createOrderDeliveryController = ({ id, part }: OrderRecord) =>
         if (!latest) throw new Error('暂无正式交付记录。');
         const { id: deliveryId, version: deliveryVersion } = latest;
         const body = { expectedVersion: order.version, deliveryId };
-        const found = `第 ${deliveryVersion} 版已验收，请查看结算记录。`;
+        const landed = `第 ${deliveryVersion} 版已验收，请查看结算记录。`;
         return {
           content: body,
           question: `确认验收第 ${deliveryVersion} 版交付？请先核对文件和验收要求。验收后 ${moneyText(order.quotes[0]?.amount)} 立即结算给卖家，且不能再申请退款或争议。`,
           async send(requestId) {
             const receipt = await serviceOrderDeliveryApi.accept(id, deliveryVersion, { ...body, requestId });
             if (!serviceDeliveryReceiptMatches(receipt, 'accept', { ...body, deliveryVersion })) throw new Error(incompleteReceipt);
-            return found;
+            return landed;
           },
-          found,
-          isIn: ({ deliveries }) => deliveries.list.some((seen) => seen.id === deliveryId && seen.acceptanceId !== ''),
+          landed,
+          confirms: ({ deliveries }) => deliveries.list.some((seen) => seen.id === deliveryId && seen.acceptanceId !== ''),
         };
       },
     },

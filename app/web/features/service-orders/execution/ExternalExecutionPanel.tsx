@@ -19,9 +19,9 @@ interface ExternalExecutionPanelProps {
 export function ExternalExecutionPanel({ order }: ExternalExecutionPanelProps) {
   const {
     data = [],
-    loading,
+    isReading,
     error,
-    reload,
+    refresh,
   } = useLatestRead((signal) => readOutsideRuns(order.id, signal), [order], {
     fallback: '执行记录读取失败',
     keepOld: true,
@@ -31,7 +31,7 @@ export function ExternalExecutionPanel({ order }: ExternalExecutionPanelProps) {
     <section className="tv-panel" aria-label="第三方执行状态">
       <header className="tv-panel-head">
         <h2>第三方执行状态</h2>
-        <button className="tv-button is-link is-small" type="button" aria-busy={loading} data-track={`${track}.query`} onClick={reload}>
+        <button className="tv-button is-link is-small" type="button" aria-busy={isReading} data-track={`${track}.query`} onClick={refresh}>
           查询执行状态
         </button>
       </header>

@@ -21,11 +21,11 @@ export function OrderRequirement({ order }: { readonly order: ServiceOrder }) {
 
 function OutsideInputs({ order: { listingId, executionType, externalInputs } }: { readonly order: ServiceOrder }) {
   const translate = useTranslate();
-  const { data, loading } = useLatestRead((signal) => readServiceListing(listingId, signal), [listingId], { fallback: '' });
+  const { data, isReading } = useLatestRead((signal) => readServiceListing(listingId, signal), [listingId], { fallback: '' });
   return (
     <>
       <h3 className="tv-label">{`${translate('第三方输入资料')} · ${translate(executionTypeLabel(executionType))}`}</h3>
-      {!loading && <ToldInputs values={externalInputs} fields={data?.inputs ?? []} />}
+      {!isReading && <ToldInputs values={externalInputs} fields={data?.inputs ?? []} />}
     </>
   );
 }

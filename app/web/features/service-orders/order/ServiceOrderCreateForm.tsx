@@ -30,9 +30,9 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
   const navigate = useNavigate();
   const {
     data: listing,
-    loading,
+    isReading,
     error: readError,
-    reload,
+    refresh,
   } = useLatestRead((signal) => readServiceListing(listingId, signal), [listingId], { fallback: '请求失败，请重试；编辑内容已保留' });
   const [requirement = '', write, forget] = useKeptText(`service-requirement:${listingId}`);
   const [inputs = {}, writeInputs, forgetInputs] = useKeptFields(`service-inputs:${listingId}`, toInputValues);
@@ -77,13 +77,13 @@ export function ServiceOrderCreateForm({ listingId }: { readonly listingId: stri
     <form className="tv-stack" aria-label={translate('提交服务需求')} onSubmit={submit}>
       <PageBack to={`/agents/services/${pathPart(listingId)}`} label="返回服务详情" />
       <Notice tone="error" text={translate(readError)}>
-        <CommandButton text="重新读取服务" track={`${track}.reload`} onPress={reload} />
+        <CommandButton text="重新读取服务" track={`${track}.reload`} onPress={refresh} />
         <Link className="tv-button" to="/agents" data-track={`${track}.market`}>
           {translate('查看智能体市场')}
         </Link>
       </Notice>
       <OpenNewRecord command={command} label="上次提交的结果未确认" track={track} />
-      {loading && <LoadingSkeleton variant="rows" count={2} text="正在读取服务…" />}
+      {isReading && <LoadingSkeleton variant="rows" count={2} text="正在读取服务…" />}
       {listing && <PageSubject eyebrow="提交服务需求" title={listing.title} text={listing.summary} />}
       <div className="tv-panels">
         <div className="tv-panel">

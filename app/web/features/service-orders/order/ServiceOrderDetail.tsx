@@ -53,7 +53,7 @@ export function ServiceOrderDetail({ orderId, viewerId }: ServiceOrderDetailProp
   // A refusal is told beside the button that was pressed, which may have gone with the order's earlier state.
   const isToldThere = order && (mayDo('quote', order, viewerId) || mayDo('withdraw', order, viewerId));
   const refresh = () => {
-    controller.dropError();
+    controller.clearError();
     void controller.refresh();
   };
   const { key } = useLocation();

@@ -50,20 +50,20 @@ export function ServiceOrderList({ viewerId, onRefresh }: ServiceOrderListProps)
   const { list = [] } = shown ?? {};
   const { total = 0 } = orders.data ?? {};
   function refresh() {
-    orders.reload();
+    orders.refresh();
     onRefresh();
   }
-  useAutoRefresh(orders.reload, () => !orders.loading, toldByNotices);
+  useAutoRefresh(orders.refresh, () => !orders.isReading, toldByNotices);
   return (
     <section className="tv-stack" aria-label={translate('服务订单')}>
       <div className="tv-buttons is-end">
         <Link className="tv-button is-quiet is-small" to="/agents?view=mine&source=purchased" data-track={`${track}.purchased`}>
           {translate('历史已购服务')}
         </Link>
-        <RefreshButton label="刷新订单" isReading={orders.loading && !shown} track={`${track}.refreshList`} onPress={refresh} />
+        <RefreshButton label="刷新订单" isReading={orders.isReading && !shown} track={`${track}.refreshList`} onPress={refresh} />
       </div>
       <Notice tone="error" text={translate(orders.error)} />
-      {orders.loading && !shown && <LoadingSkeleton variant="rows" text="正在读取订单…" />}
+      {orders.isReading && !shown && <LoadingSkeleton variant="rows" text="正在读取订单…" />}
       {list.length > 0 && (
         <div className="tv-panels">
           <div className="tv-panel">
@@ -91,7 +91,7 @@ export function ServiceOrderList({ viewerId, onRefresh }: ServiceOrderListProps)
         track={`${track}.page`}
         pageNo={pageNo}
         pageCount={Math.max(pageNo, Math.ceil(total / ordersPerPage))}
-        busy={orders.loading}
+        busy={orders.isReading}
         text={`当前第 ${pageNo} 页`}
         onOpen={setPageNo}
       />

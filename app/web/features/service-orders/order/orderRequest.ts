@@ -9,7 +9,7 @@ export const createOrderRequest = (listingId: string) =>
     send: (wanted, requestId) => serviceOrderApi.create({ ...wanted, requestId }),
     read: serviceOrderApi.detail,
     readNewest: async () => (await serviceOrderApi.page(1)).list,
-    toldBy: ({ listingId, requirement, externalInputs }, { thirdPartyDisclosureConfirmed }) => ({
+    fieldsOf: ({ listingId, requirement, externalInputs }, { thirdPartyDisclosureConfirmed }) => ({
       listingId,
       requirement,
       inputs: externalInputs,

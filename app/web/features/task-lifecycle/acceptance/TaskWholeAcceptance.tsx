@@ -38,7 +38,7 @@ export default function TaskWholeAcceptance() {
       track={track}
       onRefresh={controller.refresh}
       unsent={controller.unsent()?.reason}
-      onDropUnsent={controller.dropUnsent}
+      onForgetUnsent={controller.forgetUnsent}
     >
       {data && draft && (
         <WholeRecord

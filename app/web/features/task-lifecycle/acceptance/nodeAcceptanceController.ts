@@ -35,14 +35,14 @@ export function createNodeAcceptanceController(taskId: BusinessId, nodeId: Busin
       if (!isOfThis || Object.values(receipt).includes('')) throw new Error('验收回执不一致');
       return receipt;
     },
-    shows: (seen, review) => showsReview(seen, review, actor),
+    confirms: (seen, review) => showsReview(seen, review, actor),
     said: confirmedText,
     stateOf: ({ node }) => [node.workflowState, node.delivery.version].join(),
     isSpent: ({ node: { review } }, { payload }) => review.version === payload.expectedSubmitVersion && review.status === returned,
     texts: {
       unread: '验收工作台不可用',
       refused: '验收被拒绝',
-      open: '验收结果未确认，原决定与请求已保留；请先核对结果。',
+      unconfirmed: '验收结果未确认，原决定与请求已保留；请先核对结果。',
       answered: '已收到回执，但当前版本与验收记录尚未独立核对，请继续核对。',
       unsaved: '本机原请求保存失败，尚未提交验收。',
       undrafted: '本机保存失败，请保持页面打开并重试。',

@@ -52,14 +52,14 @@ export function createWholeAcceptanceController(taskId: BusinessId) {
       if (!isOfThis || !receipt.acceptanceId) throw new Error('验收回执不一致');
       return receipt;
     },
-    shows: showsWholeReview,
+    confirms: showsWholeReview,
     said: confirmedText,
     stateOf: ({ task, whole, version }) => [workflowStateOf(task), whole.state, version].join(),
     isSpent: ({ task }, { payload }) => submissionOf(task, payload.expectedSubmitVersion)?.status === outcomes.reject.status,
     texts: {
       unread: '整单验收暂不可用',
       refused: '验收被拒绝',
-      open: '验收结果未确认，原决定、版本和请求号已保留。请先核对记录。',
+      unconfirmed: '验收结果未确认，原决定、版本和请求号已保留。请先核对记录。',
       answered: '已收到回执，正式版本或结算记录尚未核对一致，请继续核对。',
       unsaved: '本机请求保存失败，尚未发送验收。',
       undrafted: '本机保存失败，请保持页面打开并重试。',

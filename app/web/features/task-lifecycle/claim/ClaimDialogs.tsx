@@ -88,20 +88,20 @@ interface AgentChoiceProps {
   readonly onPick: (agentId: BusinessId) => void;
 }
 
-function AgentChoice({ isWholeTask, agents: { data = [], loading, error }, chosen, isFixed, onPick }: AgentChoiceProps) {
+function AgentChoice({ isWholeTask, agents: { data = [], isReading, error }, chosen, isFixed, onPick }: AgentChoiceProps) {
   const translate = useTranslate();
   return (
     <fieldset className="tv-field" disabled={isFixed}>
       <legend className="tv-label">
         {translate(isWholeTask ? '选择执行 AI 节点的智能体（整单里的 AI 节点都由它执行）' : '选择执行这个节点的智能体')}
       </legend>
-      {loading && <p className="tv-hint">{translate('正在读取本机在线的智能体…')}</p>}
+      {isReading && <p className="tv-hint">{translate('正在读取本机在线的智能体…')}</p>}
       {error && (
         <p className="tv-error" role="alert">
           {error}
         </p>
       )}
-      {!loading && !error && data.length === 0 && (
+      {!isReading && !error && data.length === 0 && (
         <p className="tv-hint">
           {translate('没有可接单的智能体。接 AI 节点需要一个已上架过审、并且此刻在线的智能体， 请先启动本机智能体再回来接单。')}
         </p>

@@ -97,7 +97,7 @@ export function NodeAgentActions({ nodeId, agents, isOver, editable, onRefresh }
           onChange={setNote}
         />
       )}
-      <UnsentWords written={isOver && !isLocked ? [note] : []} track={track} onDrop={() => setNote('')} />
+      <UnsentWords written={isOver && !isLocked ? [note] : []} track={track} onForget={() => setNote('')} />
       <div className="tv-buttons">
         <CommandButton look="is-small" text="核对执行记录" disabled={busy} track={`${track}.check`} onPress={actions.check} />
         {held && (

@@ -36,7 +36,7 @@ export default function TaskWholeDelivery() {
       track={track}
       onRefresh={controller.refresh}
       unsent={controller.unsent()?.content}
-      onDropUnsent={controller.dropUnsent}
+      onForgetUnsent={controller.forgetUnsent}
     >
       {data && draft && (
         <WholeRecord

@@ -41,13 +41,13 @@ export function createAgentActions(nodeId: BusinessId, onRefresh: () => Promise<
     tell: tellBy({
       done: (done) => ({ done, notice: doneText(done) }),
       refused: '智能体操作被拒绝',
-      open({ command, failure }) {
+      unconfirmed({ command, failure }) {
         if (failure) return failureText(failure, openText);
         return command?.receipt ? '回执已收到，执行记录尚未同步，请核对' : openText;
       },
       unsaved: '本机保存失败，操作尚未发送。',
     }),
-    reload: onRefresh,
+    refresh: onRefresh,
   });
 
   async function send({ action, note, runId, requestId }: AgentAction): Promise<BusinessId> {

@@ -32,13 +32,13 @@ export function createNodeDeliveryController(taskId: BusinessId, nodeId: Busines
       if (receipt.nodeId !== nodeId || receipt.taskId !== taskId || !isNext) throw new Error('提交回执不一致，请核对服务端结果');
       return receipt;
     },
-    shows: showsDelivery,
+    confirms: showsDelivery,
     said: () => '正式交付版本已由服务端回读确认，等待发布方验收。',
     stateOf: ({ node }) => [node.workflowState, node.delivery.version].join(),
     texts: {
       unread: '交付读取失败',
       refused: '提交被拒绝，草稿已保留',
-      open: '提交结果尚未确认，草稿和原请求已保留，请先核对提交结果。',
+      unconfirmed: '提交结果尚未确认，草稿和原请求已保留，请先核对提交结果。',
       answered: '回执已收到，但正式版本尚未独立确认，请核对提交结果。',
       unsaved: '本机草稿保存失败，尚未提交；请重试保存后提交。',
       undrafted: '本机草稿保存失败，请保持页面打开并重试；提交前必须保存原请求。',

@@ -41,13 +41,13 @@ export function createWholeDeliveryController(taskId: BusinessId) {
       if (receipt.taskId !== taskId || !receipt.acceptanceId || !isNext) throw new Error('提交回执不一致，请核对正式记录');
       return receipt;
     },
-    shows: showsSubmission,
+    confirms: showsSubmission,
     said: () => '正式整单交付版本已回读确认；验收结果以当前服务端记录为准。',
     stateOf: ({ whole, version }) => [whole.state, version].join(),
     texts: {
       unread: '整单交付暂不可用',
       refused: '提交被拒绝，草稿已保留',
-      open: '本次提交结果未确认，原内容已保留。请核对正式记录；相同正文不能证明本次请求成功。',
+      unconfirmed: '本次提交结果未确认，原内容已保留。请核对正式记录；相同正文不能证明本次请求成功。',
       answered: '收到回执，但正式版本与正文尚未核对一致，请继续核对。',
       unsaved: '本机原提交保存失败，尚未发送整单交付。',
       undrafted: '本机保存失败，请保持页面打开并重试。',

@@ -69,7 +69,7 @@ export default function DisputeForm() {
         <UnsentWords
           written={[reason, remark]}
           track={track}
-          onDrop={() => {
+          onForget={() => {
             writeReason('');
             writeRemark('');
           }}
@@ -90,7 +90,7 @@ export default function DisputeForm() {
           proof={[
             { label: '任务 ID', value: taskId },
             { label: '节点 ID', value: nodeId },
-            { label: '请求键', value: state.open.create ?? '' },
+            { label: '请求键', value: state.unconfirmed.create ?? '' },
           ]}
           track={track}
         >

@@ -32,7 +32,7 @@ function useWrittenEvidence(disputeId: string) {
 /** What was being written for a room that cannot be read any more. */
 export function UnsentEvidence({ disputeId, track }: Pick<EvidenceFormProps, 'disputeId' | 'track'>) {
   const { address, description, clear } = useWrittenEvidence(disputeId);
-  return <UnsentWords written={[address, description]} track={track} onDrop={clear} />;
+  return <UnsentWords written={[address, description]} track={track} onForget={clear} />;
 }
 
 export function EvidenceForm({ room, disputeId, isOpen, track }: EvidenceFormProps) {

@@ -72,7 +72,7 @@ export default function EvidenceRoom() {
             { label: '证据快照', value: data.snapshotId },
             { label: '财务执行员', value: data.execution?.operatorId ?? '' },
             { label: '商户退款单号', value: data.refund.no },
-            { label: '请求键', value: state.open.withdraw ?? '' },
+            { label: '请求键', value: state.unconfirmed.withdraw ?? '' },
             ...data.evidence.map(evidenceProof),
           ]}
           track={track}

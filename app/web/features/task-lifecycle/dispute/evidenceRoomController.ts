@@ -23,7 +23,7 @@ export function createEvidenceRoomController(disputeId: BusinessId) {
   }
   const controller = createRecordController({
     read,
-    unread: '争议证据室请求失败',
+    fallback: '争议证据室请求失败',
     explain: (message) => textByRules(message, roomRefusals),
   });
 
@@ -51,7 +51,7 @@ export function createEvidenceRoomController(disputeId: BusinessId) {
         },
         refused: '补充证据写入失败',
         explain: (message) => textByRules(message, evidenceRefusals),
-        unknown: (reason) => `${reason} 当前写入结果不确定，请先刷新证据清单核对，避免重复提交同一证据。`,
+        unconfirmed: (reason) => `${reason} 当前写入结果不确定，请先刷新证据清单核对，避免重复提交同一证据。`,
         // The service knows the same material by its content, and the user looks through the list first.
         keepsId: false,
         rereads: ['done'],
@@ -68,7 +68,7 @@ export function createEvidenceRoomController(disputeId: BusinessId) {
         find: async () => ((await read()).state === 'withdrawn' ? {} : undefined),
         done: () => `撤回结果已由服务端确认；${data.kind === 'appointment' ? '预约' : '任务和节点'}会恢复到争议创建前的合法状态。`,
         refused: '争议证据室请求失败',
-        unknown: (reason) => `${reason} 撤回结果未确认；再次点击不会重复撤回。`,
+        unconfirmed: (reason) => `${reason} 撤回结果未确认；再次点击不会重复撤回。`,
       });
     },
   };

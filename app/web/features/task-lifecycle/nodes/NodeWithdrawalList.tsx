@@ -22,7 +22,7 @@ function Withdrawals({ taskId, nodes }: NodeWithdrawalListProps) {
   // The page hands over other nodes whenever it was read again.
   const {
     data = [],
-    loading,
+    isReading,
     error,
   } = useLatestRead((signal) => nodeWithdrawApi.getWithdrawals(taskId, signal), [taskId, nodes], {
     fallback: '撤回记录读取失败',
@@ -32,7 +32,7 @@ function Withdrawals({ taskId, nodes }: NodeWithdrawalListProps) {
     <Panel title="撤回记录" heading="h3" aria-label={translate('节点撤回记录')}>
       <Notice tone="error" text={error && `撤回记录读取失败：${error}`} />
       {!error && data.length === 0 && (
-        <p className="tv-hint">{translate(loading ? '正在读取撤回记录…' : '服务端暂未返回撤回记录，请稍后刷新。')}</p>
+        <p className="tv-hint">{translate(isReading ? '正在读取撤回记录…' : '服务端暂未返回撤回记录，请稍后刷新。')}</p>
       )}
       {!error && data.length > 0 && (
         <div className="tv-rows">

@@ -23,20 +23,20 @@ export function SolutionPlanPanel({ taskId, task }: SolutionPlanPanelProps) {
   const {
     data: plan,
     error,
-    loading,
-    reload,
+    isReading,
+    refresh,
   } = useLatestRead((signal) => readPlan(taskId, signal), [taskId, payloadSignature(task)], { fallback: '方案读取失败', keepOld: true });
   return (
     <section className="tv-panels">
       <div className="tv-panel">
         <TaskClosureHeading title="任务方案" />
-        {loading && plan === undefined && <LoadingSkeleton variant="detail" count={1} text="正在读取方案…" />}
+        {isReading && plan === undefined && <LoadingSkeleton variant="detail" count={1} text="正在读取方案…" />}
         {error && (
           <div className="tv-formfoot">
             <p className="tv-error" role="alert">
               {translate(error)}
             </p>
-            <CommandButton text="重新读取" track="features/catalog/TaskDetailFrame.setAttempt" onPress={reload} />
+            <CommandButton text="重新读取" track="features/catalog/TaskDetailFrame.setAttempt" onPress={refresh} />
           </div>
         )}
         {plan === '' && <p className="tv-hint">{translate('方案尚未生成；异步发布的任务可在上方查看处理进度。')}</p>}

@@ -36,7 +36,7 @@ export function createTaskPageController(taskId: BusinessId) {
   const frame = createControllerFrame<TaskPage>({
     initial: { view: 'loading' },
     // Its publisher may be waiting here for the review.
-    watch: () => watchPublishSignals({ shown: () => ({ taskId }), bizTypes: ['task'], on: { 'publish.review_changed': () => reload() } }),
+    watch: () => watchPublishSignals({ shown: () => ({ taskId }), bizTypes: ['task'], on: { 'publish.review_changed': () => refresh() } }),
   });
   const read = (afterwards: (shown: TaskPage, page: TaskPage) => TaskPage, earlier?: TaskPage) =>
     frame.run(
@@ -48,7 +48,7 @@ export function createTaskPageController(taskId: BusinessId) {
     );
 
   /** Keeps what is on screen until the new reading is there, and when none comes. The publisher may be filling in what the task lacks. */
-  const reload = () =>
+  const refresh = () =>
     read((shown, page) => {
       if (page.view !== 'failed' || !page.isUnclear) return page;
       if (shown.view === 'market') return { ...shown, nextStepError: page.error };
@@ -58,7 +58,7 @@ export function createTaskPageController(taskId: BusinessId) {
   return {
     ...frame,
     viewerId,
-    reload,
+    refresh,
     /** Reads afresh. The loading view comes only when that takes a moment, so that a quick reading does not make the page blink. */
     async load() {
       const moment = setTimeout(() => frame.update(() => ({ view: 'loading' })), 150);
@@ -70,7 +70,7 @@ export function createTaskPageController(taskId: BusinessId) {
       frame.update((shown) =>
         shown.view === 'market' ? { ...shown, detail: { ...shown.detail, taskWorkflowState: 'internal_completed' } } : shown,
       );
-      return reload();
+      return refresh();
     },
   };
 }

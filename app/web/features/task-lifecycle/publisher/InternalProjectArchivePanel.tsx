@@ -74,7 +74,7 @@ export function InternalProjectArchivePanel({ taskId, archived, onArchived }: In
           onChange={setNote}
         />
       )}
-      <UnsentWords written={isStranded ? [note] : []} record={conditions} track={track} onDrop={() => setNote('')} />
+      <UnsentWords written={isStranded ? [note] : []} record={conditions} track={track} onForget={() => setNote('')} />
       <Notice tone="error" text={translate(error)} />
       <div className="tv-buttons">
         {!busy && (error || (!isArchived && !conditions?.canComplete)) && (

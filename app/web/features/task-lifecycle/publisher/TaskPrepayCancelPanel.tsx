@@ -36,7 +36,7 @@ export function TaskPrepayCancelPanel({ taskId, ownerDetail, onChanged }: TaskPr
   const detail = ownerDetail ?? read.data;
   const mayEnd = detail && detail.taskMode !== 'private_project' && PrepayCancelStates.has(stateOf(detail));
   if (!mayEnd || !(detail.canCancelTask || detail.cancelBlockHint)) return null;
-  return <PrepayCancelSection taskId={taskId} detail={detail} onChanged={onChanged ?? read.reload} />;
+  return <PrepayCancelSection taskId={taskId} detail={detail} onChanged={onChanged ?? read.refresh} />;
 }
 
 interface PrepayCancelSectionProps {

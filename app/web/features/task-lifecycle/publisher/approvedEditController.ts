@@ -30,7 +30,7 @@ export function createApprovedEditController(taskId: string) {
     offers: (task) => obstacleToEdit(task) === '',
     payload: buildApprovedEditPayload,
     send: ({ payload, requestId }) => taskApi.editApprovedTask(taskId, payload, requestId).then(() => true as const),
-    shows(task, { payload }) {
+    confirms(task, { payload }) {
       const base = drafts.read()?.base;
       return base !== undefined && isApprovedEditConfirmed(task, base, payload);
     },
@@ -42,7 +42,7 @@ export function createApprovedEditController(taskId: string) {
     texts: {
       unread: '读取或提交失败，本机修改仍保留。',
       refused: '读取或提交失败，本机修改仍保留。',
-      open: '提交回执未知；只重新读取同一任务，不自动重复提交。',
+      unconfirmed: '提交回执未知；只重新读取同一任务，不自动重复提交。',
       answered: '提交回执未知；只重新读取同一任务，不自动重复提交。',
       unsaved: '本机无法保存提交记录，尚未提交。请检查浏览器存储设置。',
       undrafted: '本机保存失败，请保持页面打开并重试。',

@@ -42,7 +42,7 @@ async function readCompletion(taskId: BusinessId, isArchived: boolean, signal?: 
 
 /** Where its publisher completes a private project. `isArchived`: it is known to be archived already. */
 export function createArchiveController(taskId: BusinessId, isArchived: boolean) {
-  const controller = createRecordController({ read: (signal) => readCompletion(taskId, isArchived, signal), unread: '完成条件读取失败' });
+  const controller = createRecordController({ read: (signal) => readCompletion(taskId, isArchived, signal), fallback: '完成条件读取失败' });
   return {
     ...controller,
     /** `onTaken`: the note need not be written again. */
@@ -67,7 +67,7 @@ export function createArchiveController(taskId: BusinessId, isArchived: boolean)
           return '项目已完成归档';
         },
         refused: '完成归档失败，请重试',
-        rereads: ['done', 'refused', 'unknown'],
+        rereads: ['done', 'refused', 'unconfirmed'],
       });
     },
   };

@@ -38,7 +38,7 @@ export type PublisherCommands = PublisherState & Omit<ReturnType<typeof createPu
 
 /** Reads the task again, behind what is on screen. */
 interface TaskReader {
-  reload(): Promise<void>;
+  refresh(): Promise<void>;
 }
 
 const questions = {
@@ -92,7 +92,7 @@ export function createPublisherCommands(taskId: BusinessId, task: TaskReader) {
     const { cancelled, isClosed } = getState();
     // The page goes, and nothing on the next one speaks of the project.
     if (isClosed) showToast(translate('项目已关闭'), 'success');
-    if (outcome.status !== 'pending' && !cancelled && !isClosed) await task.reload();
+    if (outcome.status !== 'pending' && !cancelled && !isClosed) await task.refresh();
   }
 
   const perform = <Receipt>(command: Command<Receipt>) =>
@@ -159,7 +159,7 @@ export function createPublisherCommands(taskId: BusinessId, task: TaskReader) {
         setBusy: (busy) => set({ busy }),
       });
       // Whoever was asked anew and says no still sees the old state behind the question.
-      await (isAgreed ? perform(cancel) : task.reload());
+      await (isAgreed ? perform(cancel) : task.refresh());
     },
     openEdit,
     edit(words: ApprovedEditForm) {
@@ -195,7 +195,7 @@ export function createPublisherCommands(taskId: BusinessId, task: TaskReader) {
             error: isOpen ? '修改结果待确认，填写内容已保留。再次提交不会重复执行。' : commandErrorText(failure, '修改'),
           });
         }
-        await task.reload();
+        await task.refresh();
       }),
   };
 }

@@ -92,9 +92,9 @@ export const reclaimSteps = {
   },
 } satisfies Record<string, Step>;
 
-/** Both sides settle what is late, one step at a time. `reload` reads the task again: somebody else may have been faster. */
-export function createReclaimController(taskId: BusinessId, reload: () => Promise<void>) {
-  const { getState, subscribe, perform, clearOutcome } = createRecordController({ read: reload, unread: '' });
+/** Both sides settle what is late, one step at a time. `refresh` reads the task again: somebody else may have been faster. */
+export function createReclaimController(taskId: BusinessId, refresh: () => Promise<void>) {
+  const { getState, subscribe, perform, clearOutcome } = createRecordController({ read: refresh, fallback: '' });
   return {
     getState,
     subscribe,
@@ -110,7 +110,7 @@ export function createReclaimController(taskId: BusinessId, reload: () => Promis
           return reclaimSteps[step].said(hours);
         },
         refused: '操作未完成，请稍后重试',
-        rereads: ['done', 'refused', 'unknown'],
+        rereads: ['done', 'refused', 'unconfirmed'],
       });
       return terms !== undefined;
     },

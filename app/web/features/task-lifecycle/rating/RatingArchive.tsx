@@ -57,7 +57,7 @@ export default function RatingArchive() {
             { label: '归档编号', value: data.archive?.id ?? '' },
             { label: '归档快照哈希', value: data.archive?.hash || data.completion.archiveHash },
             ...data.completion.ratings.map(({ hash }, index) => ({ label: `评价 ${index + 1} 的哈希`, value: hash })),
-            { label: '请求键', value: Object.values(state.open).join(' · ') },
+            { label: '请求键', value: Object.values(state.unconfirmed).join(' · ') },
           ]}
           track={track}
         >

@@ -93,9 +93,12 @@ test('a rating and an archive whose answers were lost are found in the records',
   const controller = createRatingArchiveController('5');
   await controller.refresh();
   await controller.rate('a', { rating: 5, content: '合作很顺利', tags: [] }, () => {});
-  expect(controller.getState()).toMatchObject({ open: {}, outcome: { isError: false, text: expect.stringContaining('评价已写入') } });
+  expect(controller.getState()).toMatchObject({
+    unconfirmed: {},
+    outcome: { isError: false, text: expect.stringContaining('评价已写入') },
+  });
   await controller.archive();
-  expect(controller.getState()).toMatchObject({ open: {}, outcome: { isError: false, text: expect.stringContaining('已封存') } });
+  expect(controller.getState()).toMatchObject({ unconfirmed: {}, outcome: { isError: false, text: expect.stringContaining('已封存') } });
 });
 
 test('a task stays sealed though its archive cannot be read, and says why', async () => {

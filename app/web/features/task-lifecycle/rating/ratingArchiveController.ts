@@ -39,7 +39,7 @@ export function createRatingArchiveController(taskId: BusinessId) {
         (failure) => ({ completion, archiveError: failureText(failure, '归档快照加载失败') }),
       );
     },
-    unread: '任务完成读模加载失败',
+    fallback: '任务完成读模加载失败',
   });
 
   const readArchive = () => {
@@ -72,9 +72,9 @@ export function createRatingArchiveController(taskId: BusinessId) {
           return isReplay ? '服务端已回放同一评价回执，没有写入重复评价。' : '评价已写入不可变事实，后续不可修改或覆盖。';
         },
         refused: '评价提交失败',
-        unknown: () => '评价结果未确认；再次提交不会重复评价。',
+        unconfirmed: () => '评价结果未确认；再次提交不会重复评价。',
         // Another window may have rated them. That stands, and the page shows it.
-        rereads: ['done', 'refused', 'unknown'],
+        rereads: ['done', 'refused', 'unconfirmed'],
       });
     },
 
@@ -92,7 +92,7 @@ export function createRatingArchiveController(taskId: BusinessId) {
             : '任务交付、验收、结算和证据引用已封存；本操作资金变化为 ¥0。';
         },
         refused: '任务归档失败',
-        unknown: () => '归档结果未确认；再次归档不会重复执行。',
+        unconfirmed: () => '归档结果未确认；再次归档不会重复执行。',
       });
     },
   };

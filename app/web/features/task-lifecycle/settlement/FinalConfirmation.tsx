@@ -62,7 +62,7 @@ export default function FinalConfirmation() {
           proof={[
             { label: '任务 ID', value: taskId },
             { label: '确认回执', value: receipt?.id ?? '' },
-            { label: '请求键', value: receipt?.requestKey || state.open.accept || '' },
+            { label: '请求键', value: receipt?.requestKey || state.unconfirmed.accept || '' },
             ...ledgerProof(data.gate.nodes),
           ]}
           track={track}

@@ -14,7 +14,7 @@ export type ConfirmedTask = Awaited<ReturnType<typeof readConfirmedTask>>;
 export function createFinalConfirmationController(taskId: BusinessId) {
   const controller = createRecordController({
     read: (signal) => readConfirmedTask(taskId, signal),
-    unread: '整单确认请求失败',
+    fallback: '整单确认请求失败',
     explain: (message) => textByRules(message, refusals),
   });
   return {
@@ -30,7 +30,7 @@ export function createFinalConfirmationController(taskId: BusinessId) {
         find: async () => ((await readConfirmedTask(taskId)).state === 'accepted' ? toAcceptanceReceipt({}) : undefined),
         done: ({ isReplay }) => (isReplay ? replayText : doneText),
         refused: '整单确认请求失败',
-        unknown: (reason) => `${reason} 结果未确认；再次确认不会重复执行。`,
+        unconfirmed: (reason) => `${reason} 结果未确认；再次确认不会重复执行。`,
       });
     },
   };

@@ -12,7 +12,7 @@ export type SettledNode = Awaited<ReturnType<typeof readSettledNode>>;
 export const createNodeSettlementController = (taskId: BusinessId, nodeId: BusinessId) =>
   createRecordController({
     read: (signal) => readSettledNode(taskId, nodeId, signal),
-    unread: '节点结算读取失败',
+    fallback: '节点结算读取失败',
     explain: (message) => textByRules(message, refusals),
   });
 

@@ -328,12 +328,12 @@ test('a split that never began can be begun again at once', async () => {
 test('whoever has left is not called back once a reading finds what was saved', async () => {
   const { account, session } = await openParts();
   account.faults['PUT node-drafts'] = [{ after: true, answer: lost }];
-  const found = vi.fn();
-  await session.parts.write('saveNodes', found);
+  const onLanded = vi.fn();
+  await session.parts.write('saveNodes', onLanded);
   const reading = session.controller.load('nodes');
   session.stop();
   await reading;
-  expect(found).not.toHaveBeenCalled();
+  expect(onLanded).not.toHaveBeenCalled();
 });
 
 test('the plan of another task takes the place of nothing', async () => {

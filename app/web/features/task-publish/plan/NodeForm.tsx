@@ -116,7 +116,7 @@ export function NodeForm({ page, account, goToView, nodeId }: NodeFormProps) {
           <Notice tone="error" text={isMissing ? translate(missingText) : ''}>
             <CommandButton look="is-small" text="返回任务方案" track={`${track}.go.7`} onPress={() => goToView('plan')} />
           </Notice>
-          <UnsentWords written={isMissing ? [words] : []} track={track} onDrop={leave} />
+          <UnsentWords written={isMissing ? [words] : []} track={track} onForget={leave} />
         </section>
         <fieldset className="tv-panel" hidden={isMissing} disabled={nodes.busy && nodes.phase === 'ready'}>
           <legend className="tv-hidden-text">{translate('节点信息')}</legend>

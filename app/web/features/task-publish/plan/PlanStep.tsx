@@ -75,7 +75,7 @@ export function PlanStep(props: PlanStepProps) {
             />
           </header>
           {!isWhole && <TaskNodeDraftEditor draft={draft} nodes={nodes} />}
-          <UnsentWords written={[step.strandedWords]} track="pages/TaskPublishPages" onDrop={step.dropStranded} />
+          <UnsentWords written={[step.strandedWords]} track="pages/TaskPublishPages" onForget={step.dropStranded} />
           <NodeTable
             draft={draft}
             onChange={(changed) => edit({ nodes: changed })}

@@ -4,7 +4,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { CaseRow } from './CaseRow.tsx';
 import type { CaseController } from './caseController.ts';
 import { traceTitle } from './caseFacts.ts';
-import { Disclosure } from './Disclosure.tsx';
+import { WorkflowDisclosure } from './WorkflowDisclosure.tsx';
 
 const track = 'features/task-publish/PortableWorkflowPage';
 
@@ -17,9 +17,9 @@ export function CaseTrace({ controller }: { readonly controller: CaseController 
       <CommandButton look="is-small" text="查看流水" disabled={running} track={`${track}.run.9`} onPress={() => controller.readTrace()} />
       {trace?.events.length === 0 && <p className="tv-hint">{translate('暂无流水')}</p>}
       {trace?.events.map((event) => (
-        <Disclosure key={event.seq} title={traceTitle(event)}>
+        <WorkflowDisclosure key={event.seq} title={traceTitle(event)}>
           <CaseRow row={event.details} look="is-rows" />
-        </Disclosure>
+        </WorkflowDisclosure>
       ))}
       {trace?.next && (
         <CommandButton

@@ -3,7 +3,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { ButtonWithQuestion } from './ButtonWithQuestion.tsx';
 import { type CaseViewProps, isIdle } from './caseController.ts';
-import { Disclosure } from './Disclosure.tsx';
+import { WorkflowDisclosure } from './WorkflowDisclosure.tsx';
 import { editableFields, fieldChoices, fieldLabel, mainField, typedValue } from './workflowFields.ts';
 
 const track = 'features/task-publish/PortableWorkflowPage';
@@ -20,7 +20,7 @@ export function FieldEditor({ controller, shown }: CaseViewProps) {
   const key = state.inputs.fieldKey || mainField(shown.packId);
   const choices = fieldChoices(key);
   return (
-    <Disclosure title={translate('修改字段')} startsOpen={fieldValue !== ''}>
+    <WorkflowDisclosure title={translate('修改字段')} startsOpen={fieldValue !== ''}>
       <div className="tv-stack">
         <div className="tv-pair">
           <label className="tv-field">
@@ -98,7 +98,7 @@ export function FieldEditor({ controller, shown }: CaseViewProps) {
           </div>
         )}
       </div>
-    </Disclosure>
+    </WorkflowDisclosure>
   );
 }
 

@@ -8,7 +8,7 @@ import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { ActionButton } from './ActionButton.tsx';
 import { CaseRow } from './CaseRow.tsx';
 import { type CaseViewProps, isIdle } from './caseController.ts';
-import { Disclosure } from './Disclosure.tsx';
+import { WorkflowDisclosure } from './WorkflowDisclosure.tsx';
 import { type LifecycleAction, lifecycleActionLabels } from './workflowActions.ts';
 import { isRepair } from './workflowFields.ts';
 import { hostTaskId, lifecycleLines } from './workflowStatus.ts';
@@ -35,9 +35,9 @@ export function Fulfilment({ controller, shown }: CaseViewProps) {
       <Facts items={lines.filter((line) => !isProof(line))} />
       <ProofDetails items={lines.filter(isProof)} track={`${track}.proof`} />
       {isRepair(packId) && lifecycle?.completionReceipt !== undefined && (
-        <Disclosure title={translate('派工回执')}>
+        <WorkflowDisclosure title={translate('派工回执')}>
           <CaseRow row={recordOrEmpty(lifecycle.completionReceipt)} />
-        </Disclosure>
+        </WorkflowDisclosure>
       )}
       {taskId && (
         <Link className="tv-button is-soft" to={`/tasks/${taskId}`} data-track={`${track}.Link`}>

@@ -3,7 +3,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ActionButton } from './ActionButton.tsx';
 import { type CaseViewProps, isIdle } from './caseController.ts';
-import { Disclosure } from './Disclosure.tsx';
+import { WorkflowDisclosure } from './WorkflowDisclosure.tsx';
 
 const track = 'features/task-publish/PortableWorkflowPage';
 
@@ -31,7 +31,7 @@ export function RequirementInput({ controller, shown }: CaseViewProps) {
               onChange={({ target }) => controller.type({ message: target.value })}
             />
           </label>
-          <Disclosure title={translate('引用已授权资料')} startsOpen={references !== ''}>
+          <WorkflowDisclosure title={translate('引用已授权资料')} startsOpen={references !== ''}>
             <input
               className="tv-input"
               aria-label={translate('资料编号')}
@@ -41,7 +41,7 @@ export function RequirementInput({ controller, shown }: CaseViewProps) {
               data-track={`${track}.input`}
               onChange={({ target }) => controller.type({ references: target.value })}
             />
-          </Disclosure>
+          </WorkflowDisclosure>
           <ActionButton controller={controller} shown={shown} action="message" label="发送" track="send" look="is-soft" next={field} />
         </>
       )}

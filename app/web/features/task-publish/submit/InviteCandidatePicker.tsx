@@ -48,13 +48,13 @@ interface CandidatesProps {
 function Candidates({ taskId, invited, onToggle }: CandidatesProps) {
   const translate = useTranslate();
   const [search, setSearch] = useState('');
-  const { data, error, reload } = useLatestRead((signal) => taskPublishApi.getInviteCandidates(taskId, { signal }), [taskId], {
+  const { data, error, refresh } = useLatestRead((signal) => taskPublishApi.getInviteCandidates(taskId, { signal }), [taskId], {
     fallback: '好友候选读取失败，可先填写用户编号。',
   });
   if (error) {
     return (
       <Notice tone="error" text={translate(error)}>
-        <CommandButton look="is-link" text="重新读取" track={`${track}.setReload`} onPress={reload} />
+        <CommandButton look="is-link" text="重新读取" track={`${track}.setReload`} onPress={refresh} />
       </Notice>
     );
   }

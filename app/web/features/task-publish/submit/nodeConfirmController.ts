@@ -68,7 +68,7 @@ export function createNodeConfirmController({ sessionId, taskId }: SubmitLink) {
         expectedRevision: wanted.revision,
         destination: destinationOf(wanted),
       }),
-    shows: confirmLanded,
+    confirms: confirmLanded,
     standingOf,
     canRepeat: ({ nodes, mode }, { active: { solutionPlan, nodeDrafts } }) =>
       solutionPlan?.humanConfirmationStatus === 'confirmed' &&

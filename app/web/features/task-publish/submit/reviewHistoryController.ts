@@ -51,11 +51,11 @@ export function createReviewHistoryController(taskId: BusinessId) {
     tell: tellBy({
       done: toldOf,
       refused: '撤回未被接受，任务仍在审核中。',
-      open: () => '撤回回执尚未确认；仅重新读取，不自动再次撤回。',
+      unconfirmed: () => '撤回回执尚未确认；仅重新读取，不自动再次撤回。',
       unsaved: '本机无法保存撤回记录，尚未撤回。请检查浏览器存储设置。',
     }),
     // Whether there is a proof of the command has just been read.
-    reload: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'open' && readAgain(),
+    refresh: async (outcome) => outcome?.kind !== 'done' && outcome?.kind !== 'unconfirmed' && readAgain(),
   });
   const { getState, change } = command;
 
@@ -65,7 +65,7 @@ export function createReviewHistoryController(taskId: BusinessId) {
         if (failure instanceof PublishBundleError) change({ data: undefined });
         throw failure;
       }),
-    unread: '读取失败，输入仍保留。',
+    fallback: '读取失败，输入仍保留。',
     show: change,
   });
   /** A failure stands in the state. */

@@ -65,7 +65,7 @@ export function createSubmissionController({ sessionId, taskId }: SubmitLink) {
             requestId: wanted.requestId,
             expectedRevision: wanted.revision,
           }),
-    shows,
+    confirms,
     standingOf,
     canRepeat: ({ kind }) => kind === 'submit',
   });
@@ -99,7 +99,7 @@ const isMarketReview = ({ taskMode, state }: PublishTask) => taskMode === 'marke
 const workPhaseOf = (task: PublishTask) => (isMarketReview(task) ? workPhases[task.publishGeneration?.state ?? ''] : undefined);
 
 /** Whether the service has taken up the work, for those who were to see the task. */
-function shows(task: PublishTask, wanted: AsyncSubmission): boolean {
+function confirms(task: PublishTask, wanted: AsyncSubmission): boolean {
   const { state, updatedAt } = task.publishGeneration ?? {};
   if (!hasDestination(task, wanted)) return false;
   if (postReviewStatus(task)) return state === 'completed';

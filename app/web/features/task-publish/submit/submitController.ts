@@ -51,7 +51,7 @@ interface SubmitControllerParts<Command> extends SubmitLink {
   /** Makes one request, at once. */
   readonly send: (command: Command) => Promise<unknown>;
   /** Whether the task has become what the command asked for. */
-  readonly shows: (task: PublishTask, command: Command) => boolean;
+  readonly confirms: (task: PublishTask, command: Command) => boolean;
   /** Nothing while the task can be submitted. With an open command there is always something to say. */
   readonly standingOf: (task: PublishTask, open: Command | undefined) => Standing | undefined;
   /** Whether sending the open command again would still do what the user has confirmed. */
@@ -66,7 +66,7 @@ interface SubmitControllerParts<Command> extends SubmitLink {
  * any number of times; then the task itself moves on, once. Success is what the task shows.
  */
 export function createSubmitController<Command extends SubmitCommand>(parts: SubmitControllerParts<Command>) {
-  const { sessionId, taskId, stored, shows, standingOf, canRepeat, nodeList, texts } = parts;
+  const { sessionId, taskId, stored, confirms, standingOf, canRepeat, nodeList, texts } = parts;
   const initial: SubmitState<Command> = startPanel;
   const panel = createPublishPanel<SubmitState<Command>, Command>({ initial, pending: stored, fallback: texts.fallback });
   const { getState, change, succeeds, carriesOut } = panel;
@@ -81,10 +81,10 @@ export function createSubmitController<Command extends SubmitCommand>(parts: Sub
     send: (wanted) => parts.send(wanted).then(() => true as const),
     async readBack(sent) {
       const task = await readTask();
-      return shows(task, sent) || isDecidedSince(task, sent) ? task : undefined;
+      return confirms(task, sent) || isDecidedSince(task, sent) ? task : undefined;
     },
     tell: () => ({}),
-    reload: async () => {},
+    refresh: async () => {},
   });
 
   /** How the task stands now. Here an open command ends, once the task shows what became of it. */

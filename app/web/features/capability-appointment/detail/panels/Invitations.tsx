@@ -40,7 +40,7 @@ export function Invitations({ view, readFriends }: InvitationsProps) {
   async function invite(event: FormEvent) {
     event.preventDefault();
     await controller.perform('invite_members');
-    invitations.reload();
+    invitations.refresh();
   }
 
   return (

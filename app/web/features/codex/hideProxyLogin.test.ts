@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hideProxyLogin, restoreProxyLogin } from './proxyLogin.ts';
+import { hideProxyLogin, restoreProxyLogin } from './hideProxyLogin.ts';
 
 test.each([
   ['http://linmu:secret@127.0.0.1:7890', 'http://***@127.0.0.1:7890'],

@@ -23,7 +23,7 @@ export function createCommunityPublishController(postId: BusinessId | '' = '') {
     ...assistantOperations(controller),
 
     /** Reads on demand, and says so though nothing has changed. */
-    async reload(): Promise<void> {
+    async readNow(): Promise<void> {
       await controller.load();
       const { notice, error } = getState();
       if (!notice && !error) change({ notice: '已读取最新发布进度。' });
