@@ -16,7 +16,7 @@ export interface ConnectorSettings {
   readonly codexExecutable: string;
   /** How the system reaches the model service, in the form of a proxy script's answer. */
   readonly systemProxy: string;
-  /** Keeps how Codex reaches its model service. Without one that ends with the connector. */
+  /** The file that keeps how Codex reaches its model service. Without it, the choice ends with the connector. */
   readonly settingsFile?: string;
   /** Given by tests only: opens the control call and sets its first values. */
   readonly control?: Partial<Control>;

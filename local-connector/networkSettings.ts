@@ -14,10 +14,13 @@ export const readNetworkSettings = ({ mode, proxyUrl, compatible }: Record<strin
   compatible: compatible === true,
 });
 
-/** Proxy programs often name their address without it. */
+/** Proxy programs often name their address without the scheme. */
 const withScheme = (address: string) => (address === '' || address.includes('://') ? address : `http://${address}`);
 
-/** The user's choice in a file, for the connector's next start. Without a file, or a disk that takes it, it ends with this one. */
+/**
+ * The user's choice, kept in a file for the connector's next start. If there is no file, or it cannot be written, the choice ends with the
+ * connector.
+ */
 export const networkFile = (file: string) => ({
   read(): NetworkSettings {
     try {

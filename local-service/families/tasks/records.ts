@@ -91,7 +91,7 @@ export interface Piece {
   timeToDeliver?: Limit;
   /** Since when the next piece can begin. */
   completedAt?: number;
-  /** How its owner was paid. A dispute can end without. */
+  /** How its owner was paid. A dispute can end without any payment. */
   settlement?: Settlement;
   /** The newest one about it. */
   dispute?: PieceDispute;
@@ -130,7 +130,7 @@ export interface Delivery extends Delivered {
   readonly providerId: bigint;
   readonly at: number;
   readonly isLate: boolean;
-  /** The publisher's. After it the delivery is accepted. An internal project has no such limit. */
+  /** How long the publisher has to review it. After that it counts as accepted. An internal project has no such limit. */
   readonly timeToReview?: Limit;
   review?: Review;
 }
@@ -279,7 +279,7 @@ export function workerOf({ pieces: [first, ...others] }: Task): Piece['worker'] 
   return first && others.every(({ worker }) => worker === first.worker) ? first.worker : 'hybrid';
 }
 
-/** The time for a piece begins when its owner can: not before the one that comes first is done. None runs while others have to act. */
+/** When the owner has to deliver. Their time begins once the piece that comes first is done, and stands still while others have to act. */
 export function dueAt(piece: Piece): number | undefined {
   const { owner, days, after, timeToDeliver } = piece;
   if (!owner || stateOfPiece(piece) === 'pending') return undefined;

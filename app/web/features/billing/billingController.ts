@@ -81,7 +81,7 @@ export function createBillingController() {
       };
     },
     async refresh(outcome) {
-      // Whoever was just about to confirm, or has, would not know what became of that.
+      // A user who was about to confirm, or has just done so, would otherwise not know what became of that.
       if (!outcome && getState().preview) showToast('另一个窗口刚刚处理了一笔操作，这里没有另外提交，请核对最新状态。');
       if (!outcome) closePreview();
       // No longer busy when a dialog closes: what opened it has to take the focus back.

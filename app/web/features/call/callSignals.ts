@@ -13,7 +13,7 @@ interface NamedCall {
 
 interface Offer {
   readonly conversationId: string;
-  /** Without one the service gives it. */
+  /** Without one the service assigns it. */
   readonly callId?: string | undefined;
   readonly [field: string]: unknown;
 }
@@ -28,8 +28,8 @@ export const sendSignal = (type: string, fields: object): Promise<Row> =>
   callApi.sendSignal({ type, ...fields }, callRequestId(kinds[type] ?? type));
 
 /**
- * Rings at the other side, and gives the id of the call. One that has ended meanwhile is taken back, also for whoever has signed out: before
- * its answer the service could not yet pass the end on.
+ * Rings at the other side, and gives the id of the call. If the call has ended meanwhile, it is taken back, even after a sign-out: before
+ * this answer, the service could not tell the other side of the end.
  */
 export async function ringPeer(offer: Offer, ended: AbortSignal): Promise<string> {
   const isSameUser = captureUser();
@@ -38,7 +38,7 @@ export async function ringPeer(offer: Offer, ended: AbortSignal): Promise<string
   const send = (token?: string) => callApi.sendSignal({ type: 'offer', ...offer }, requestId, token);
   const answer = await send().catch((failure) => {
     if (isSameUser() || !accessToken) throw failure;
-    // The answer was kept from whoever has the window now. The same request brings it again.
+    // Another user has signed in, and the answer was withheld from them. The same request under the old sign-in brings it again.
     return send(accessToken);
   });
   const { conversationId, callId = pickText(answer, 'callId') } = offer;
@@ -47,7 +47,7 @@ export async function ringPeer(offer: Offer, ended: AbortSignal): Promise<string
   return callId;
 }
 
-/** For whoever has signed out. The service hears it as long as it knows their sign-in. Never fails. */
+/** Hangs up for a user who has signed out, as long as the service still accepts their sign-in. Never fails. */
 export async function hangUpFor(accessToken: string | null, { callId, conversationId }: NamedCall, kind = 'hangup'): Promise<void> {
   if (!callId || !accessToken) return;
   const requestId = callRequestId(kind);

@@ -11,14 +11,14 @@ interface FdeOutcomeProps {
   readonly controller: Pick<ReturnType<typeof createTwoSidedController>, 'getState' | 'subscribe' | 'clearError'> & {
     readonly record: FdeCaseRecord | FdeHomeRecord;
   };
-  /** What the controller reads is only beside the point here, and nobody misses it. */
+  /** On this page the record of the controller is a side matter. That it could not be read is not worth a notice. */
   readonly isAside?: boolean;
 }
 
 /** What became of the last command, or why nothing could be read. */
 export function FdeOutcome({ controller, isAside = false }: FdeOutcomeProps) {
   const { sent, notice, error, busy } = useController(controller);
-  // A controller outlives its page. That something went well then is no news.
+  // The controller outlives its page. A success from before this visit is no news.
   const [sentBefore] = useState(() => controller.getState().sent);
   const { readError } = useController<SeenRecord<unknown>>(controller.record);
   const refresh = (

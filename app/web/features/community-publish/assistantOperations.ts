@@ -156,7 +156,7 @@ export function assistantOperations(controller: PostController) {
   };
 }
 
-/** Of several files that were picked together, its author has to know which one does not fit. */
+/** Names the file that does not fit, because several may have been picked together. */
 function checkEach(files: readonly File[]): void {
   for (const file of files) {
     try {

@@ -46,7 +46,9 @@ export function readinessIn({ session, checked }: CommunityPublishState): Publis
 export const isOpen = ({ session, phase, busy }: CommunityPublishState): boolean =>
   phase === 'ready' && busy === '' && !isCommunityPostLocked(session);
 
-/** What is on the screen: of a post that is closed what it holds, not what was typed since. That is shown while its author decides on it. */
+/**
+ * What is on the screen. Of a closed post that is what the post holds: what was typed since is only shown while its author decides on it.
+ */
 export const shownPost = ({ session, form, stored, phase }: CommunityPublishState): EditedPost =>
   isCommunityPostLocked(session) && phase !== 'conflict' ? stored : form;
 

@@ -22,7 +22,8 @@ export function createCommunityActions() {
     subscribe: frame.subscribe,
     clearOutcome: () => say('', false),
     /**
-     * `act` gives what is said once it is done. `alive` tells whether the window is still that of the same account. Gives whether it is done.
+     * `act` gives what is said once it is done. `alive` tells whether the window is still that of the same account. Gives whether it is
+     * done.
      */
     perform: (name: string, act: (alive: () => boolean) => Promise<string>, fallback: string) =>
       write(async (_signal, alive) => {

@@ -12,6 +12,6 @@ export interface Fault {
 export const faultOf = (faults: readonly Fault[], field: Fault['field'], nodeId?: string): string | undefined =>
   faults.find((fault) => fault.field === field && fault.nodeId === nodeId)?.text;
 
-/** What is left of them once these fields were changed. What belongs to no field was said of something that is another by now. */
+/** The faults that are left once these fields were changed. Those that belong to no field go too: they were said of an earlier state. */
 export const faultsBeside = (faults: readonly Fault[], changes: object, nodeId?: string): readonly Fault[] =>
   faults.filter((fault) => fault.field !== undefined && !(fault.field in changes && fault.nodeId === nodeId));

@@ -45,8 +45,8 @@ export function createPartSteps({ getState, change, saveForm, hasLeft, ...contro
 
   /**
    * Writes the plan or the nodes as they stand in the draft. Tells whether that was done, unless the user has left the page by then.
-   * `onLanded`: called as soon as the account shows it, be it in a later reading. Other windows see it then too, and would bring back what
-   * `onLanded` takes out of the draft.
+   * `onLanded` is called as soon as the account shows it, even if only a later reading does. Not any later: other windows see it then too, and
+   * would bring back what `onLanded` takes out of the draft.
    */
   async function writePart(kind: PartKind, draft: TaskPublishDraft, onLanded?: () => void): Promise<boolean> {
     const { part, fault, isThere, confirms, unchanged } = partWrites[kind];

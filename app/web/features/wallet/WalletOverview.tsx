@@ -30,7 +30,7 @@ export default function WalletOverview() {
   const [controller] = useState(() => walletControllerOf());
   const { data, isReading, readError, busy, outcome } = useController(controller);
   const withdrawal = useController(controller.withdrawal);
-  /** What nobody knew the outcome of when its user came to the page, or back to it from the form. */
+  /** The withdrawal whose outcome was open when the user came to the page, or back to it from the form. */
   const [heldBefore, noteHeld] = useState(withdrawal.held);
   const [isApplying, setApplying] = useState(false);
   useEffect(() => {

@@ -89,7 +89,7 @@ export function ChatPane({ inbox, chat, composer, runs, actions, timeline, ...pa
         mentionOpen={pane.mentionOpen}
         onMentionOpen={pane.onMentionOpen}
         onSchedule={actions.openSchedule}
-        // Why something else has failed would be taken for the fate of this message.
+        // The error of an earlier action would be taken for that of this message.
         onSend={() => chat.setActionError('')}
         takesFocus={pane.takesFocus}
         notify={pane.notify}

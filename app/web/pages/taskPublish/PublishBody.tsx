@@ -170,7 +170,7 @@ function useErrorFocus(page: PublishPageController) {
   useEffect(() => {
     const hasNew = errors.some((error) => !known.current.includes(error));
     known.current = errors;
-    // Whoever has mended one of them goes on typing there.
+    // A user who has mended one of the faults goes on typing there.
     if (!hasNew) return;
     const field = body.current?.querySelector<HTMLElement>('[aria-invalid="true"]');
     focusField(field ?? document.getElementById(faultsId));

@@ -10,7 +10,9 @@ const againMs = 30_000;
 /** Keeps a sign-in valid at the service until `isOver` settles, even if another window signs out: a call still has to hang up with it. */
 export const keepSignInUntil = (isOver: Promise<unknown>): void => void inWindowTurn(turnName, () => isOver);
 
-/** Sends a last request for a user who is signing out, before the service ends their sign-in. Settles after the first try, and never fails. */
+/**
+ * Sends a last request for a user who is signing out, before the service ends their sign-in. Settles after the first try, and never fails.
+ */
 export const sendBeforeSignOut = (say: () => Promise<unknown>): Promise<void> =>
   sendUntilAnswered(() => {
     const said = say();

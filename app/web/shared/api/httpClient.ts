@@ -104,7 +104,9 @@ export const isPublicAuthPath = (path: string) => publicAuthPaths.some((known) =
 
 const isLogoutPath = (path: string) => withoutQuery(path) === `${authPath}logout`;
 
-/** Two, because the first renewal may bring expired tokens: after a lost answer, the service repeats the tokens that it gave then. */
+/**
+ * Two: if the answer to an earlier renewal was lost, the first one only brings the tokens of that time again, which may have expired too.
+ */
 const mostAuthRetries = 2;
 
 async function request(options: Request): Promise<unknown> {

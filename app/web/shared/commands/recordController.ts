@@ -132,7 +132,8 @@ export function createRecordController<Data>({ read, fallback, explain: explainA
         end(name);
         const said = command.done(answer);
         say(name, said, false);
-        // If nothing is read again, the command has changed nothing in the record, and there is nothing to tell without a text of its own.
+        // A success without a text of its own gets a general one. But a command after which nothing is read again has changed nothing in
+        // the record, and there is nothing to tell.
         told = [said || (rereads.includes('done') ? doneText : ''), false];
         if (rereads.includes('done')) await refresh();
       } catch (failure) {

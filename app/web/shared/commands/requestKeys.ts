@@ -1,6 +1,6 @@
 import { newRequestId } from '#web/shared/session/sessionStore.ts';
 
-/** The same text for the same content, in whatever order its fields were set and whether absent ones were spelled out. */
+/** The same text for the same content, whatever the order of its fields, and whether an absent one is left out or `undefined`. */
 export const payloadSignature = (value: unknown): string =>
   JSON.stringify(value, (_name, part) => (isPlainRecord(part) ? sortedFields(part) : part));
 

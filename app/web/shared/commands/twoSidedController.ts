@@ -75,7 +75,10 @@ interface TwoSidedParts<Data, Draft, Name extends string> {
   readonly readsFirst?: boolean;
   /** What is said when an action has failed, but the record shows that it need not be done any more. */
   readonly landed?: (data: Data) => string;
-  /** A refused decision gets a new request id when tried again. Otherwise it keeps its id, and all that it sends, until it succeeds. */
+  /**
+   * With this, a refused decision gets a new request id when tried again. Without it, the decision keeps its id, and all that it sends,
+   * until it succeeds.
+   */
   readonly endsWhenRefused?: boolean;
 }
 
@@ -92,7 +95,7 @@ export function createTwoSidedController<Data, Draft extends object, Name extend
   const { isCurrent, getState, subscribe, hasSubscribers, update, run } = createControllerFrame<TwoSidedState<Data, Draft, Name>>({
     initial: { draft: { ...parts.draft, ...kept?.read() }, isReading: false, readError: '', notice: '', error: '' },
     watch() {
-      // What succeeded while the user was elsewhere, they were told there. An error stands here, too.
+      // A user who was elsewhere has been told of a success there. An error is also shown here.
       if (getState().busy === undefined) change({ notice: '' });
       return forgetSaid;
     },

@@ -36,7 +36,10 @@ export async function disconnectAgents(userId: BusinessId, accessToken?: string)
   return here !== undefined && here.localSessions.length + here.hostedSessions.length === 0;
 }
 
-/** The users whose agents may still run here. Stored, because the connector only answers for a user one names, and a reload would forget them. */
+/**
+ * The users whose agents may still run here. Stored, because the connector only answers for a user who is named, and a reload would forget
+ * them.
+ */
 const agentOwners = storedRecord('local', 'telvaro-agent-owners-v1', toStringList);
 
 const lookAgainMs = 10_000;
@@ -69,7 +72,7 @@ export function disconnectOnUserChange(): () => void {
   };
 }
 
-/** Without a Codex there is none all day long, and nothing to be asked of it. */
+/** Whether there is a connector to ask. On a computer without Codex there never is, and it would be called in vain all day long. */
 async function mayRunConnector(): Promise<boolean> {
   const info = await desktopBridge()
     ?.getConnectorInfo?.()

@@ -11,7 +11,7 @@ interface PublishController {
   stop(): void;
 }
 
-/** Where the controllers of one kind of page stand, each by the id of what its page is about. */
+/** Gives the pages of one kind their controllers. One that was left at work is kept, so that a user who comes back finds it. */
 export type ControllerPlace<Controller extends PublishController> = ReturnType<typeof createControllerPlace<Controller>>;
 
 export function createControllerPlace<Controller extends PublishController>(create: (id: string) => Controller) {

@@ -6,8 +6,8 @@ import { newRequestId } from '#web/shared/session/sessionStore.ts';
 const mostLeft = 5;
 
 /**
- * A draft that its window keeps, also when it is reloaded. A copy waits on this computer for whoever comes back after all windows were closed.
- * What another window has left there may be the only copy of its text by then: it is neither removed nor written over.
+ * A draft that its window keeps, also when it is reloaded. A copy waits on this computer for whoever comes back after all windows were
+ * closed. What another window has left there may be the only copy of its text by then: it is neither removed nor written over.
  */
 export function createWindowDraft<Draft extends object>(
   key: string,

@@ -12,10 +12,14 @@ import { taskGroupOf } from './taskGroup.ts';
 export const toldByNotices = 'notices';
 
 /**
- * Reads a page again when others may have changed what it shows. That is when a message comes in the group that tells of it: `toldBy`, or
- * the group of the task in the address. A user who is not in that group has only the notices. Where the group is not known, any message may
- * be about the page, which then reads at most every `hintsEveryMs`. Every page also reads with a new notice, when the user comes back to
- * the window, and every `everyMs`. A page that waits only for something that brings a notice can pass 0: the bell already asks for notices.
+ * Reads a page again when others may have changed what it shows:
+ *
+ * - When a message comes in the group that tells of it: `toldBy`, or the group of the task in the address. A user who is not in the group
+ *   of the task has only the notices. Where the group is not known, any message may be about the page, which then reads at most every
+ *   `hintsEveryMs`.
+ * - When a notice comes, when the user comes back to the window, and every `everyMs`. A page that waits only for something that brings a
+ *   notice can pass 0: the bell already asks for notices.
+ *
  * Such a read must not disable what the user is about to press, so it waits until `mayRun` allows it. It is never left out because another
  * request was running: that one may have been answered before the change.
  */

@@ -30,8 +30,8 @@ export function onAccountChange(listener: () => void, { everyClear = false, toke
 }
 
 /**
- * Calls the listener when the user has signed out in any window, but not when a sign-in merely expires. The service accepts the access token
- * a moment longer: for as long as `keepSignInUntil` keeps it. Returns its stop.
+ * Calls the listener when the user has signed out in any window, but not when a sign-in merely expires. The service accepts the access
+ * token a moment longer: for as long as `keepSignInUntil` keeps it. Returns its stop.
  */
 export function onSignOut(listener: (userId: string, accessToken: string) => void): () => void {
   let userId = currentUserId();

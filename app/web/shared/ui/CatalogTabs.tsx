@@ -9,7 +9,10 @@ interface CatalogTabsProps {
   readonly label: string;
   /** The element code of the tabs, or that of each. */
   readonly track?: string | readonly string[];
-  /** The id of what the tabs change. The chosen tab has this id with `-tab`, by which that part can take its name. */
+  /**
+   * The id of the part of the page that the tabs change. The chosen tab has this id with `-tab` behind it, for the `aria-labelledby` of
+   * that part.
+   */
   readonly panel?: string;
   /** How much waits for the user behind a tab, by its label. */
   readonly counts?: Readonly<Record<string, number>>;

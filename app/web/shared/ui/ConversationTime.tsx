@@ -8,7 +8,9 @@ interface ConversationTimeProps {
   readonly title?: string;
 }
 
-/** The hour of a message from today, later its date. Checked every minute: past midnight an open window may draw nothing else. */
+/**
+ * The hour of a message from today, later its date. Checked every minute, because past midnight nothing else may draw an open window again.
+ */
 export const ConversationTime = ({ at, title }: ConversationTimeProps) => (
   <time title={title}>{useSyncExternalStore(onEachMinute, () => formatConversationTime(at))}</time>
 );

@@ -19,7 +19,9 @@ interface DataTableProps<Row> {
   readonly isDense?: boolean;
 }
 
-/** A table that scrolls within itself where it is wider than its place. The names of its columns come in Chinese. */
+/**
+ * A table that scrolls within itself where it is wider than its place. The names of its columns are given in Chinese, and translated here.
+ */
 export function DataTable<Row>({ label, columns, rows, keyOf, empty, isDense }: DataTableProps<Row>) {
   const translate = useTranslate();
   if (rows.length === 0) return <p className="tv-hint">{empty}</p>;

@@ -11,7 +11,7 @@ interface NotThereProps {
   readonly list: string;
   readonly label: string;
   readonly track: string;
-  /** What else may help, as reading it again. */
+  /** What else may help, such as a button that reads it again. */
   readonly children?: ReactNode;
 }
 

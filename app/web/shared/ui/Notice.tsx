@@ -13,7 +13,7 @@ interface NoticeProps {
 
 const icons = { info: Info, success: CircleCheck, warning: TriangleAlert, error: CircleAlert } satisfies Record<string, LucideIcon>;
 
-/** Stays in the page, where it concerns, until the matter is settled. */
+/** A message that stays in the page, beside what it is about, until the matter is settled. */
 export function Notice({ tone, title, text, children }: NoticeProps) {
   if (!text) return null;
   const Icon = icons[tone];

@@ -10,7 +10,7 @@ import { CopyButton } from './CopyButton.tsx';
 import { isFocusIdle, isWriting } from './focusWhenIdle.ts';
 import { useFocusOnceShown } from './useFocusOnceShown.ts';
 
-/** What a page says of the commands of its controller. The texts come in Chinese. */
+/** What a page says of the commands of its controller. The texts are given in Chinese, and translated here. */
 
 interface NoticeAction {
   readonly label: string;

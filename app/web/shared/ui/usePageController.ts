@@ -20,8 +20,9 @@ interface Controller {
 }
 
 /**
- * The controller of a page, read when the page opens, when its address asks for something else, and again and again for what the other side has
- * done. The route mounts the page afresh for each task and each account. A command that is on its way when the page is left goes on to its end.
+ * The controller of a page. It is read when the page opens, when the query in its address changes, and again and again for what the other
+ * side has done. The route mounts the page afresh for each task and each account. A command that is on its way when the page is left goes
+ * on to its end.
  */
 export function usePageController<Opened extends Controller>(create: () => Opened): Opened {
   const [controller] = useState(create);

@@ -13,7 +13,10 @@ const isKnown = (agent: OwnAgent): agent is KnownAgent => agent.id !== '';
 /** The connector takes an agent as the service gave it. */
 const recordOf = ({ raw, id, declaredAuthMode }: KnownAgent) => ({ ...raw, id, declaredAuthMode });
 
-/** What binds an agent to this computer. What may take minutes bears the agent's id: its card says what is waited for, and why it has failed. */
+/**
+ * What connects agents to this computer. An operation that may take minutes has the id of its agent as its name: so the card of the agent
+ * shows what it waits for, and why it has failed.
+ */
 export function localOperations({ userId, getState, computer, refresh, perform, letGoHere, clearOutcome, cancel }: RegistryController) {
   const setup = createSetupForm();
 

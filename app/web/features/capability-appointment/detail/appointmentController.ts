@@ -112,8 +112,8 @@ const pageForms = [
 ] as const;
 
 /**
- * The fields of the page that are filled in for what can no longer be done. What is on its way has ended that itself, and what the record shows
- * was sent just before the window was loaded again.
+ * The fields that are filled in for actions which are no longer possible. Without those of the action that is running, which has ended that
+ * itself, and without texts that the record shows: they were sent just before the window was reloaded.
  */
 export function strandedFields(appointment: Appointment, inputs: DetailInputs, busy: DetailAction | undefined) {
   const { allowed, delivery, supplementRequest, reviewContent } = appointment;

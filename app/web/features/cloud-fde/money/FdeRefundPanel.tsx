@@ -56,7 +56,7 @@ interface OutcomeProps {
   readonly isOver?: boolean;
 }
 
-/** What became of the last command of a panel. Its controller outlives the page, and what went well before is no news then. */
+/** What became of the last command of a panel. The controller outlives its page, and a success from before this visit is no news. */
 function Outcome({ controller, isOver = false }: OutcomeProps) {
   const { sent, error, notice } = useController<ReturnType<typeof controller.getState>>(controller);
   const [sentBefore] = useState(sent);

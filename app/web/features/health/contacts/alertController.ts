@@ -26,7 +26,7 @@ const endings: Readonly<Record<AlertRole, { readonly byUser: string; readonly by
   contact: { byUser: '已确认对方安全，告警已结束。', byOthers: '告警已结束，可能已由对方或其他紧急联系人确认安全。' },
 };
 
-/** For so long a new alert may be missing among its wearer's own ones. */
+/** How long a new alert may be missing in the list of its wearer's own alerts. */
 const longestDelayMs = 60_000;
 
 /** One alert, and the word that ends it. */
@@ -40,7 +40,8 @@ export function createAlertController(alertId: BusinessId | '') {
     try {
       const view = await healthApi.contactAlertView(alertId);
       if (view.eventId !== alertId) throw new Error('告警回读不一致，请刷新重试');
-      // Its wearer needs the numbers to call. The alert is read every few seconds, and the user's own ones, which tell it, may fill many pages.
+      // Only the list of the user's own alerts tells that they are the wearer, who needs the numbers to call. It is not read every time: it
+      // may fill many pages, and the alert is read every few seconds.
       const mayBeOwn = role === 'contact' && Date.now() - openedAt < longestDelayMs;
       if (!role || mayBeOwn) role = await resolveAlertRole(alertId, healthApi.myRiskEvents).catch(() => role);
       return { view, role, readAt: Date.now() };

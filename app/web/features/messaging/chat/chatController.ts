@@ -337,7 +337,7 @@ function createChat(summary: ConversationSummary, inbox: Inbox) {
       update((state) => ({ ...state, messages: state.messages.exchange([message], now) }));
     },
 
-    /** The user has the messages between these two before them. */
+    /** The messages between these two positions are in view. */
     markSeen(newest: MessageSeq, oldest: MessageSeq): void {
       if (!isWindowFocused()) place.leave();
       else if (place.look(newest, oldest, getState(), readSeq()) || !knowsReadSeq) read.advance(newest);

@@ -240,7 +240,7 @@ export function createComposerController(conversationId: string, owner: string |
     const setPercent = (percent: number) =>
       set({ uploads: getState().uploads.map((known) => (known.id === id ? { ...known, percent } : known)) });
     try {
-      // It waited behind others, and its writer is to find it named when they are back.
+      // Its writer was signed out while it waited behind other files, and finds it named here when they are back.
       if (currentUserId() !== owner) throw new Error(uploadErrorText(401));
       const attachment = await uploadChatAttachment(file, {
         signal,

@@ -21,7 +21,7 @@ export interface LocalRunRecord extends PrivateRunRequest {
   readonly stageMetricsJson?: string | undefined;
 }
 
-/** Until when the service is told of a run, and under whose sign-in if that is over. */
+/** `signal` ends the telling of a run. `accessToken` is for a user whose sign-in is over in this window. */
 export type Teller = Pick<RequestOptions, 'signal' | 'accessToken'>;
 
 const uploadLimitMs = 60_000;

@@ -108,7 +108,8 @@ function createStore(userId: BusinessId) {
       await recordRun(userId, run, { signal });
       entry.remove();
     } catch (failure) {
-      // It waits in the journal for its user to come back, or has left it with them (`runsOfLeavers.ts`).
+      // The sign-in has ended. The run waits in the journal for its user to come back, or has left it because they signed out
+      // (`runsOfLeavers.ts`).
       if (signal.aborted) return;
       if (isRefusal(failure)) entry.remove();
       showToast(`同步智能体的结果时出错：${failureText(failure, '同步交付文件失败')}`, 'error');

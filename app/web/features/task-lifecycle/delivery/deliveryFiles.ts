@@ -40,7 +40,7 @@ export function createDeliveryFiles(nodeId: BusinessId, controller: NodeDelivery
         const refusals: string[] = [];
         for (const [at, file] of files.entries()) {
           const outcome = await deliveryMaterialsApi.upload(file, signal).catch((failure: unknown) => failureText(failure, failed));
-          // Whoever signs in again finds the draft as it was, and would deliver too few.
+          // A user who signs in again finds the draft as it was. Unless they are told, they would deliver too few files.
           if (!alive()) return set({ error: [...refusals, unsentFilesText(uploadErrorText(401), files.slice(at))].join('；') });
           if (typeof outcome === 'string') refusals.push(`${shownFileName(file.name)}：${outcome}`);
           else controller.edit({ files: normaliseMaterials([...chosen(), outcome]) });

@@ -84,7 +84,10 @@ export function toAcceptanceReceipt(answer: unknown) {
   };
 }
 
-/** What went back to the publisher, by a decision or with work that was taken back: the service names only what the rest of the money became. */
+/**
+ * What went back to the publisher, by a decision or with work that was taken back. The service names only the other amounts, so this is the
+ * rest.
+ */
 export function refundedAmount(total: string, released: string, locked: string): string {
   const [all = 0, paid = 0, open = 0] = [total, released, locked].map(parseCents);
   const isKnown = [total, released, locked].every(Boolean);

@@ -48,7 +48,7 @@ export interface AccountHolder {
   read(): Promise<unknown>;
 }
 
-/** The talk about a task: what it adds to the controller, on which session, form and turns are at home. */
+/** The talk about a task: what it adds to the task controller, which holds the session, the form and the turns of the assistant. */
 export function createTaskChatController({ controller, read }: AccountHolder, page: DraftHolder) {
   const initial: TaskChatState = { clarification: undefined, planProgress: '' };
   const isCurrent = captureSession();
@@ -149,7 +149,7 @@ export function createTaskChatController({ controller, read }: AccountHolder, pa
     const isOwn = own?.unsentWords && (!own.serverSessionId || own.serverSessionId === draft.serverSessionId);
     const { unsentWords, unheardWords } = isOwn ? own : draft;
     if (!prompt && unsentWords) {
-      // Another window may have sent its words since they came into the draft, or may still do so: the talk tells.
+      // These are the words of another window, which may have sent them by now or may still do so: the talk tells.
       const foreign = isOwn ? undefined : { words: unsentWords.trim(), times: 0, turnId: '' };
       controller.change({ unheard: unheardWords ?? foreign });
       controller.setPrompt(unsentWords);

@@ -90,7 +90,8 @@ export function createAccountDraft(page: PublishPageController, { targetTaskId =
     if (draft.serverSessionId) return draft.serverSessionId === session?.sessionId;
     // Nobody is asked about one in which nobody has written: whoever has opened it, what is typed here goes on in it.
     if (!session || !hasPublishSessionContent(session)) return true;
-    // Nor about one that holds all that was typed here: another window has saved that. A plan would go over the one that is there.
+    // Nor about one that holds all that was typed here, because another window has saved it. This is only for a form without plan and
+    // nodes: a plan from here would replace the one that is there.
     const isFormAlone = hasDraftContent(draft) && draft.planMarkdown === '' && draft.nodes.length === 0;
     return isFormAlone && isSameForm(formOfDraft(draft), controller.getState().stored);
   }

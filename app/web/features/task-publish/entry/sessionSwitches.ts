@@ -74,8 +74,8 @@ export function createSessionSwitches({ page, controller, pending, targetTaskId 
   }
 
   /**
-   * Takes the account's session into the page, with what was typed here on top, unless the user has chosen it over that (`isAsked`) or both
-   * have changed the same. What it replaces stays as the recovery copy.
+   * Takes the account's session into the page, with what was typed here on top. Without that if the user has chosen the session over it
+   * (`isAsked`), or if both sides have changed the same. What it replaces stays as the recovery copy.
    */
   function adopt(session: PublishSession, task: PublishTask | undefined, isAsked: boolean) {
     const draft = page.draftOf(session.sessionId);

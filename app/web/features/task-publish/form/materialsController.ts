@@ -105,7 +105,10 @@ export function createMaterialsController(sessionId: BusinessId | '') {
   /** What was chosen and has not gone up yet. */
   let waiting: readonly ChosenFile[] = [];
 
-  /** Names once what was still to go up when its owner was signed out, but for the first ones, of which something else is said. */
+  /**
+   * A text that names the files which still waited for their upload when their owner was signed out. `from`: without the first ones, of
+   * which something else is said. Gives each file only once.
+   */
   function nameUnsent(from = 0): string {
     const unsent = waiting.slice(from);
     waiting = [];
