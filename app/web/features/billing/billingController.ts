@@ -221,7 +221,7 @@ export function createBillingController() {
     },
     clearMessages: () => change({ error: '', notice: '', of: undefined }),
     /** Says what is wrong with what the user wants, before anything is sent. */
-    object: (error: string, of?: CommandName) => change({ error, notice: '', of }),
+    showProblem: (error: string, of?: CommandName) => change({ error, notice: '', of }),
     /** Reads the after-sales reviews too, for as long as they are on screen. Returns its stop. */
     watchReviews() {
       showsReviews = true;

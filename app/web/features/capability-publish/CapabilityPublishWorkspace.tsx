@@ -5,7 +5,7 @@ import { recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useReplaceAddress } from '#web/shared/navigation/useReplaceAddress.ts';
-import { createControllerPlace, usePublishController } from '#web/shared/publish/usePublishController.ts';
+import { createControllerKeeper, usePublishController } from '#web/shared/publish/usePublishController.ts';
 import { createCapabilityController } from './capabilityController.ts';
 import { CapabilityPublishChat } from './chat/CapabilityPublishChat.tsx';
 import { CapabilityPublishForm } from './form/CapabilityPublishForm.tsx';
@@ -20,7 +20,7 @@ const modes = [
   ['form', '常规发布'],
 ] as const;
 
-const controllers = createControllerPlace(createCapabilityController);
+const controllers = createControllerKeeper(createCapabilityController);
 
 /** Writes one capability card, by talk or by form. Both show the same draft, so one can change over at any time. */
 export default function CapabilityPublishWorkspace({ mode }: CapabilityPublishWorkspaceProps) {

@@ -3,7 +3,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
 import type { createTwoSidedController } from '#web/shared/commands/twoSidedController.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { FdeCaseRecord, FdeHomeRecord } from './fdeRecord.ts';
 
@@ -38,10 +38,10 @@ export function FdeOutcome({ controller, isAside = false }: FdeOutcomeProps) {
       <Notice tone="error" text={error || isAside ? '' : readError}>
         {refresh}
       </Notice>
-      <FollowedNotice key={`error-${sent?.requestId}`} tone="error" text={error}>
+      <FocusedNotice key={`error-${sent?.requestId}`} tone="error" text={error}>
         {refresh}
-      </FollowedNotice>
-      <FollowedNotice key={`notice-${sent?.requestId}`} tone="success" text={sent === sentBefore ? '' : notice} />
+      </FocusedNotice>
+      <FocusedNotice key={`notice-${sent?.requestId}`} tone="success" text={sent === sentBefore ? '' : notice} />
     </>
   );
 }

@@ -31,7 +31,7 @@ const unsettled = '提交结果待核实';
 
 /**
  * A decision about a case, a certificate or points, for a controller that `endsWhenRefused`. The version keeps the service from taking it
- * twice. What has no version and costs money stands on `pointsPayment.ts`.
+ * twice. What has no version and costs money stands on `pointsPaymentController.ts`.
  */
 export const fdeWrite = <Draft, Data>({
   path,

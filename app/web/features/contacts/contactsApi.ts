@@ -109,7 +109,7 @@ export const contactsApi = {
       readBlockedIds(request),
     ]);
     const hit = recordOrEmpty(answer);
-    const rows = await completeFromProfiles(hit.userId ? [hit] : readRows(answer), request);
+    const rows = await completeFromProfiles(hit.userId ? [hit] : imRowsOf(answer), request);
     return readEach(rows, (row) => asSeenByViewer(row, blocked));
   },
 
@@ -123,7 +123,7 @@ export const contactsApi = {
   async collaborators(options?: ContactCallOptions): Promise<readonly ContactPerson[]> {
     const request = requestOptions(options);
     const [answer, blocked] = await Promise.all([httpClient.get(`${app}/im/collaborators`, request), readBlockedIds(request)]);
-    const rows = await completeFromProfiles(readRows(answer), request);
+    const rows = await completeFromProfiles(imRowsOf(answer), request);
     return readEach(rows, (row) => ({
       ...asSeenByViewer(row, blocked),
       subtitle: pickText(row, 'subtitle', 'taskTitle', 'nodeTitle') || '任务协作者',
@@ -193,7 +193,7 @@ export const contactsApi = {
   },
 
   async reportExists(reportNo: string, options?: ContactCallOptions): Promise<boolean> {
-    const rows = readRows(await httpClient.get(`${app}/im/reports`, requestOptions(options)));
+    const rows = imRowsOf(await httpClient.get(`${app}/im/reports`, requestOptions(options)));
     return rows.some((row) => pickText(row, 'reportNo') === reportNo);
   },
 };
@@ -213,11 +213,11 @@ const enter = async (path: string, body: object, options?: ContactCallOptions): 
   toEntry(await httpClient.post(path, body, requestOptions(options)));
 const toEntry = readReceipt(toContactActionResult, ({ conversationId, pendingApproval }) => conversationId || pendingApproval);
 
-const readRows = (answer: unknown): readonly Row[] => rowsOf(answer, 'items');
+const imRowsOf = (answer: unknown): readonly Row[] => rowsOf(answer, 'items');
 
 /** What can be made of the rows. One that names nobody is left out: it must not cost the others. */
 function readEach<T>(answer: unknown, read: (row: Row) => T): readonly T[] {
-  return readRows(answer).flatMap((row) => {
+  return imRowsOf(answer).flatMap((row) => {
     try {
       return [read(row)];
     } catch {
@@ -230,7 +230,7 @@ const isListAnswer = (answer: unknown) =>
   Array.isArray(answer) || ['list', 'rows', 'records', 'items'].some((name) => Array.isArray(recordOrEmpty(answer)[name]));
 
 const readInbox = async (options?: ContactCallOptions) =>
-  readRows(await httpClient.get(`${app}/im/inbox`, { ...requestOptions(options), params: { filter: 'all', pageSize: 200 } }));
+  imRowsOf(await httpClient.get(`${app}/im/inbox`, { ...requestOptions(options), params: { filter: 'all', pageSize: 200 } }));
 
 const bridgeTypeOf = (row: Row) => pickText(row, 'bridgeType', 'type');
 

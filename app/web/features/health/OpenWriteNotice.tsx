@@ -1,5 +1,5 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 
 const unconfirmed = '上次操作回执未确认。';
@@ -17,7 +17,7 @@ interface OpenWriteNoticeProps {
 export function OpenWriteNotice({ reason, isBusy, track, onCheck }: OpenWriteNoticeProps) {
   const translate = useTranslate();
   return (
-    <FollowedNotice tone="warning" title={reason && translate(unconfirmed)} text={translate(reason || unconfirmed)}>
+    <FocusedNotice tone="warning" title={reason && translate(unconfirmed)} text={translate(reason || unconfirmed)}>
       <button
         className="tv-button is-small"
         type="button"
@@ -31,6 +31,6 @@ export function OpenWriteNotice({ reason, isBusy, track, onCheck }: OpenWriteNot
       >
         {translate('刷新核对后开始新操作')}
       </button>
-    </FollowedNotice>
+    </FocusedNotice>
   );
 }

@@ -100,7 +100,7 @@ export function createHealthSlot(slot: HealthSupportSlot) {
       return true;
     },
     /** Says what is wrong with what the user wants, before anything is sent; without a text, takes back what was said. */
-    object: (error: string) => change({ error, notice: '' }),
+    showProblem: (error: string) => change({ error, notice: '' }),
   };
 }
 
@@ -154,6 +154,6 @@ const tellThisWindow = (key: string) => window.dispatchEvent(new StorageEvent('s
 
 export function useHealthSlot(slot: HealthSupportSlot) {
   const [writes] = useState(() => createHealthSlot(slot));
-  useHealthOwner(writes.object);
+  useHealthOwner(writes.showProblem);
   return { ...writes, ...useController(writes) };
 }

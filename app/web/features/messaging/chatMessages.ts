@@ -1,11 +1,11 @@
 import {
   asRecord,
+  imRowsOf,
   isSet,
   partOrRow,
   pickText,
   type Row,
-  readNumber,
-  readRows,
+  readImCount,
   recordOrEmpty,
   wholeCount,
 } from '#web/shared/api/answerReaders.ts';
@@ -31,14 +31,14 @@ export function toMessageSyncPage(answer: unknown, viewerUserId = '', names: Mem
     messages: toChatMessages(answer, viewerUserId, names),
     lastReadSeq: pickText(page, 'lastReadSeq'),
     lastDeliveredSeq: pickText(page, 'lastDeliveredSeq'),
-    unreadCount: wholeCount(readNumber(page, 'unreadCount')),
+    unreadCount: wholeCount(readImCount(page, 'unreadCount')),
     hasMore: isSet(page, 'hasMore'),
     nextAfterSeq: pickText(page, 'nextAfterSeq'),
   };
 }
 
 const toChatMessages = (answer: unknown, viewerUserId: string, names: MemberNames): readonly ChatMessage[] =>
-  readRows(answer)
+  imRowsOf(answer)
     .map((row) => toChatMessage(row, viewerUserId, names))
     .filter(({ id }) => id)
     .sort(compareMessages);
@@ -121,8 +121,8 @@ function toCollaborationCard(card: Row) {
     collaborationType: pickText(card, 'collaborationType', 'type') || 'checklist',
     title: pickText(card, 'title') || '协作事项',
     status: pickText(card, 'status', 'effectiveStatus'),
-    itemCount: readNumber(card, 'itemCount', 'optionCount'),
-    completedCount: readNumber(card, 'completedCount', 'voteCount'),
+    itemCount: readImCount(card, 'itemCount', 'optionCount'),
+    completedCount: readImCount(card, 'completedCount', 'voteCount'),
   };
 }
 
@@ -134,7 +134,7 @@ function toMessageAttachment(row: Row) {
     attachmentId,
     name: shownFileName(pickText(row, 'attachmentName')) || '聊天附件',
     mimeType: pickText(row, 'attachmentMimeType'),
-    byteSize: readNumber(row, 'attachmentByteSize'),
+    byteSize: readImCount(row, 'attachmentByteSize'),
     scanStatus: pickText(row, 'attachmentScanStatus'),
     transcodeStatus: pickText(row, 'attachmentTranscodeStatus'),
     moderationStatus: pickText(row, 'attachmentMediaModerationStatus'),

@@ -1,10 +1,10 @@
 import {
+  imRowsOf,
   isSet,
   partOrRow,
   pickText,
   type Row,
-  readNumber,
-  readRows,
+  readImCount,
   recordOrEmpty,
   toStringList,
   wholeCount,
@@ -24,7 +24,7 @@ export type ConversationDetail = Readonly<ReturnType<typeof toConversationDetail
 export type ConversationMember = Readonly<ReturnType<typeof toConversationMembers>[number]>;
 
 export const toConversationList = (answer: unknown): readonly ConversationSummary[] =>
-  readRows(answer)
+  imRowsOf(answer)
     .map(toSummary)
     .filter(({ id }) => id);
 
@@ -40,12 +40,12 @@ function toSummary(row: Row) {
     // That of a file is its name.
     summary: shownFileName(lastMessageOf(row) || pickText(row, 'lastMsgContent', 'summary', 'lastContent')) || noMessages,
     updatedAt: pickText(row, 'lastMessageTime', 'updateTime', 'updatedAt', 'createTime'),
-    unreadCount: wholeCount(readNumber(row, 'unreadCount', 'unread')),
+    unreadCount: wholeCount(readImCount(row, 'unreadCount', 'unread')),
     kind,
     avatarUrl: pickText(row, 'avatarUrl', 'conversationAvatarUrl', 'avatar'),
     canChat: !id.startsWith('-') && kind !== 'system' && !isSet(row, 'readOnly'),
     pinned: isSet(row, 'pinned'),
-    pinnedOrder: readNumber(row, 'pinnedOrder'),
+    pinnedOrder: readImCount(row, 'pinnedOrder'),
     muted: isSet(row, 'muted'),
     archived: isSet(row, 'archived'),
     mentionedMe: isSet(row, 'mentionedMe'),
@@ -130,12 +130,12 @@ export function toConversationDetail(answer: unknown, summary: ConversationSumma
     viewerUserId: pickText(row, 'viewerUserId', 'currentUserId'),
     /** A role word, or "成员", which grants nothing. */
     viewerRole: pickText(row, 'viewerRole', 'memberRole') || '成员',
-    memberCount: Math.max(members.length, readNumber(row, 'memberCount')),
+    memberCount: Math.max(members.length, readImCount(row, 'memberCount')),
     readOnly: isSet(row, 'readOnly') || !summary.canChat,
     members,
     allowedReactionCodes: reactions.length > 0 ? reactions : ['like', 'heart', 'laugh', 'thanks'],
     canManageMembers: isSet(row, 'canManageMembers'),
-    slowModeSeconds: readNumber(row, 'slowModeSeconds'),
+    slowModeSeconds: readImCount(row, 'slowModeSeconds'),
     pinned: flagOr('pinned'),
     muted: flagOr('muted'),
     archived: flagOr('archived'),
@@ -144,7 +144,7 @@ export function toConversationDetail(answer: unknown, summary: ConversationSumma
 }
 
 const toConversationMembers = (members: unknown) =>
-  readRows(members)
+  imRowsOf(members)
     .map((row) => ({
       userId: pickText(row, 'userId', 'memberUserId', 'id'),
       role: pickText(row, 'role', 'memberRole') || 'member',
@@ -174,7 +174,7 @@ export const memberNameMap = (members: readonly ConversationMember[]): ReadonlyM
 
 export function toFriendList(answer: unknown) {
   const { friends, list } = recordOrEmpty(answer);
-  return readRows(friends ?? list ?? answer)
+  return imRowsOf(friends ?? list ?? answer)
     .map((row, position) => ({
       id: pickText(row, 'friendUserId', 'userId', 'peerUserId', 'id'),
       name: pickText(row, 'nickname', 'nickName', 'name', 'displayName') || `联系人 ${position + 1}`,

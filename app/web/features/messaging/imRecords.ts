@@ -1,4 +1,4 @@
-import { isSet, pickText, type Row, readNumber, readRows, recordOrEmpty, wholeCount } from '#web/shared/api/answerReaders.ts';
+import { imRowsOf, isSet, pickText, type Row, readImCount, recordOrEmpty, wholeCount } from '#web/shared/api/answerReaders.ts';
 import { readBusinessId } from '#web/shared/api/businessId.ts';
 import { shownFileName } from '#web/shared/files/attachments.ts';
 
@@ -12,7 +12,7 @@ export type PushPreference = Readonly<ReturnType<typeof toPushPreference>>;
 export type UnreadSummary = Readonly<ReturnType<typeof toUnreadSummary>>;
 
 export const toMessagePins = (answer: unknown) =>
-  readRows(answer)
+  imRowsOf(answer)
     .map((row) => ({
       id: pickText(row, 'pinId', 'id'),
       messageId: pickText(row, 'messageId'),
@@ -20,8 +20,8 @@ export const toMessagePins = (answer: unknown) =>
       readRequired: isSet(row, 'readRequired'),
       /** The viewer has acknowledged it as it stands now. */
       acknowledged: isSet(row, 'viewerAcknowledgedCurrentVersion', 'acknowledged', 'acked', 'viewerAcked'),
-      acknowledgedCount: readNumber(row, 'currentVersionAcknowledgedCount', 'acknowledgedCount'),
-      requiredAcknowledgementCount: readNumber(row, 'requiredAcknowledgementCount'),
+      acknowledgedCount: readImCount(row, 'currentVersionAcknowledgedCount', 'acknowledgedCount'),
+      requiredAcknowledgementCount: readImCount(row, 'requiredAcknowledgementCount'),
       messageStatus: pickText(row, 'messageStatus'),
       summary: shownFileName(pickText(row, 'summary', 'content')),
     }))
@@ -31,7 +31,7 @@ const conversationIdNames = ['conversationId', 'conversation_id', 'convId'];
 const titleOf = (row: Row) => pickText(row, 'conversationTitle', 'conversation_title', 'title') || '会话';
 
 export const toSavedMessages = (answer: unknown) =>
-  readRows(answer)
+  imRowsOf(answer)
     .map((row) => ({
       conversationId: pickText(row, ...conversationIdNames),
       messageId: pickText(row, 'messageId', 'message_id'),
@@ -44,7 +44,7 @@ export const toSavedMessages = (answer: unknown) =>
     .filter(({ messageId }) => messageId);
 
 export const toMessageReports = (answer: unknown) =>
-  readRows(answer)
+  imRowsOf(answer)
     .map((row) => ({
       id: pickText(row, 'id'),
       reportNo: pickText(row, 'reportNo'),
@@ -57,7 +57,7 @@ export const toMessageReports = (answer: unknown) =>
     .filter(({ id }) => id);
 
 export const toMessageSearchHits = (answer: unknown) =>
-  readRows(answer)
+  imRowsOf(answer)
     .map((row) => ({
       conversationTitle: titleOf(row),
       messageId: pickText(row, 'messageId', 'message_id', 'id'),
@@ -70,7 +70,7 @@ export const toMessageSearchHits = (answer: unknown) =>
 
 /** The ids of those whom the viewer has blocked. */
 export const toBlockedUsers = (answer: unknown): readonly string[] =>
-  readRows(answer)
+  imRowsOf(answer)
     .map((row) => pickText(row, 'blockedUserId', 'blocked_user_id', 'targetUserId', 'friendUserId', 'userId', 'user_id', 'id'))
     .filter(Boolean);
 
@@ -86,8 +86,8 @@ export function toPushPreference(answer: unknown) {
 export function toUnreadSummary(answer: unknown) {
   const row = recordOrEmpty(answer);
   return {
-    total: wholeCount(readNumber(row, 'totalUnread', 'unreadCount', 'total')),
-    im: wholeCount(readNumber(row, 'imUnread')),
+    total: wholeCount(readImCount(row, 'totalUnread', 'unreadCount', 'total')),
+    im: wholeCount(readImCount(row, 'imUnread')),
   };
 }
 

@@ -4,7 +4,7 @@ import { useOnceOnline } from '#web/shared/async/useOnceOnline.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';
@@ -32,7 +32,7 @@ export function NodePushes({ embedded = false }: { readonly embedded?: boolean }
         />
       )}
       <Notice tone="error" text={translate(readError)} />
-      <FollowedNotice tone={error ? 'error' : 'success'} text={translate(error || notice)} />
+      <FocusedNotice tone={error ? 'error' : 'success'} text={translate(error || notice)} />
       <PushSection
         controller={controller}
         title="待我处理"

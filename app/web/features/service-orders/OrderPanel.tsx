@@ -3,7 +3,7 @@ import { type ControllerFrame, useController } from '#web/shared/commands/contro
 import type { SeenRecord } from '#web/shared/commands/recordReader.ts';
 import type { TwoSidedState } from '#web/shared/commands/twoSidedController.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 /** What the panels of an order share. */
@@ -39,8 +39,8 @@ export function OrderPanel<Data>({ name, note, controller, isWhole, readingText,
 /** What became of the last action. Its button may stand in the head of the page, out of sight of this. */
 export const PanelOutcome = ({ state: { notice, error } }: { readonly state: PanelState }) => (
   <>
-    <FollowedNotice tone="success" text={notice} />
-    <FollowedNotice tone="error" text={error} />
+    <FocusedNotice tone="success" text={notice} />
+    <FocusedNotice tone="error" text={error} />
   </>
 );
 

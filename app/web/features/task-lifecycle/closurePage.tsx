@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { RecordControllerState, ToldOutcome } from '#web/shared/commands/recordController.ts';
-import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { OutcomeNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
 import { RecordRefresh } from '#web/shared/ui/RecordPage.tsx';

@@ -10,7 +10,7 @@ import { wechatBindingText } from '#web/shared/payment/paymentReadiness.ts';
 import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
-import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { OutcomeNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';

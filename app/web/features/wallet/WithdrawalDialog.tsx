@@ -7,7 +7,7 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { DialogHead } from '#web/shared/ui/dialogs/DialogHead.tsx';
 import { ModalDialog } from '#web/shared/ui/dialogs/ModalDialog.tsx';
 import { Facts } from '#web/shared/ui/Facts.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { TextField } from '#web/shared/ui/TextField.tsx';
 import type { WalletSummary } from './walletApi.ts';
@@ -121,7 +121,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
             <Notice tone="warning" text={`另一个窗口刚刚申请提现 ${moneyText(madeElsewhere.wanted.amount)}，这里的金额还没有提交。`} />
           )}
           {held && (
-            <FollowedNotice
+            <FocusedNotice
               tone="warning"
               title="这笔申请的结果未确认"
               text={`${error && asSentence(error)}再次提交会沿用原请求，不会重复提现。要改金额，请先放弃这笔申请；放弃前会再核对一次提现记录。`}
@@ -133,7 +133,7 @@ export function WithdrawalDialog({ withdrawal, summary, isWaiting, onClose }: Wi
                 track={`${track}.discard`}
                 onPress={() => withdrawal.discard(held)}
               />
-            </FollowedNotice>
+            </FocusedNotice>
           )}
         </div>
         <footer className="tv-dialog-foot">

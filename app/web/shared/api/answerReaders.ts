@@ -84,7 +84,7 @@ const pickAll = <Name extends string, Value>(pick: (row: Row, name: Name) => Val
   Object.fromEntries(names.map((name) => [name, pick(row, name)])) as Readonly<Record<Name, Value>>;
 
 /** A count of the IM service, or 0. A null counts as 0 here, where `pickNumber` would go on to the next name. */
-export const readNumber = (row: Row, ...names: string[]): number => names.map((name) => Number(row[name])).find(Number.isFinite) ?? 0;
+export const readImCount = (row: Row, ...names: string[]): number => names.map((name) => Number(row[name])).find(Number.isFinite) ?? 0;
 
 /** Reads the answer to a write, which has to name what was written. One that does not proves nothing: it fails like a lost answer. */
 export const readReceipt =
@@ -117,7 +117,7 @@ export const isSet = (row: Row, ...names: string[]): boolean => names.some((name
 export const wholeCount = (value: number): number => Math.max(0, Math.round(value));
 
 /** A list answer of the IM service, which has further names for its rows. */
-export const readRows = (answer: unknown): readonly Row[] => rowsOf(answer, 'items', 'data');
+export const imRowsOf = (answer: unknown): readonly Row[] => rowsOf(answer, 'items', 'data');
 
 /** The first of the named parts of a row; the row itself when it has no such part. */
 export function partOrRow(row: Row, ...names: string[]): Row {

@@ -164,7 +164,7 @@ export function createRecordController<Data>({ read, fallback, explain: explainA
     /** Clears what was said of the last command when the user goes on: they have read it. */
     clearOutcome: () => set({ outcome: undefined }),
     /** Says what is wrong with what the user wants, before anything is sent. */
-    object: (name: string, text: string) => say(name, text, true),
+    showProblem: (name: string, text: string) => say(name, text, true),
     /** Shows what the previous page has to tell, in place of what was said here. */
     greet: (text: string) => say('', text, false),
   };

@@ -6,7 +6,7 @@ import { onToast } from '#web/shared/feedback/toasts.ts';
 import { failureText } from '#web/shared/format/failureText.ts';
 import { createNativePayment } from '#web/shared/payment/nativePayment.ts';
 import { createPublishController } from '#web/shared/publish/publishController.ts';
-import { type PublishTexts, startPublishing } from '#web/shared/publish/publishState.ts';
+import { initialPublishState, type PublishTexts } from '#web/shared/publish/publishState.ts';
 import { clearSession, saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { createCommandJournal } from './commandJournal.ts';
 import { confirmWrite } from './confirmWrite.ts';
@@ -115,7 +115,7 @@ const kinds: Readonly<Record<string, (service: Service) => Page | Promise<Page>>
     const form = {};
     const read = async () => ({ version: count() });
     const controller = createPublishController({
-      initial: startPublishing<{ version: number }, object, number>(form),
+      initial: initialPublishState<{ version: number }, object, number>(form),
       texts: { unsure: '' } as PublishTexts,
       read,
       open: read,

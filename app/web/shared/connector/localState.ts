@@ -14,7 +14,7 @@ export const getLocalState = (userId: BusinessId, signal?: AbortSignal): Promise
 const firstRetryMs = 1_500;
 const longestRetryMs = 10_000;
 /** How long a stream may take to open. */
-const silenceMs = 10_000;
+const openingLimitMs = 10_000;
 
 /** Follows the state for as long as the connector can be reached, and tries again when it cannot. Returns its stop. */
 export function subscribeLocalState(
@@ -34,7 +34,7 @@ export function subscribeLocalState(
     stream = new EventSource(address);
     // Another program may hold the port and never answer, while the host has started the connector on another one: then ask the host again.
     // Without a host there is no other port, and the browser may still be asking the user whether the page may call this computer.
-    if (desktopBridge()) retry = setTimeout(tryAgain, silenceMs);
+    if (desktopBridge()) retry = setTimeout(tryAgain, openingLimitMs);
     stream.addEventListener('open', () => clearTimeout(retry));
     stream.addEventListener('state', ({ data }: MessageEvent) => {
       retryMs = firstRetryMs;

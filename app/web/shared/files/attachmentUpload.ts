@@ -1,5 +1,5 @@
 import { appClientType } from '#web/buildSettings.ts';
-import { asRecord, pickText, readNumber, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { asRecord, pickText, readImCount, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
 import { sendDirect, serviceAddress } from '#web/shared/api/directRequest.ts';
 import { envelopeCode, envelopeMessage } from '#web/shared/api/envelope.ts';
 import { parseJsonKeepingLongIds } from '#web/shared/api/longIds.ts';
@@ -97,7 +97,7 @@ function readReceipt(data: unknown, file: File) {
     ...receipt,
     originalFilename: shownFileName(pickText(row, 'originalFilename') || file.name),
     mimeType: pickText(row, 'mimeType') || file.type,
-    byteSize: readNumber(row, 'byteSize') || file.size,
+    byteSize: readImCount(row, 'byteSize') || file.size,
     scanStatus: pickText(row, 'scanStatus'),
   };
 }

@@ -6,7 +6,7 @@ const place = 'GPS 31.23N';
 
 /** What a camera writes: two entries, of which the first says that the picture lies on its side, and the place behind them. */
 const notes = `Exif\0\0II*\0\x08\0\0\0\x02\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\x25\x88\x04\0\x01\0\0\0\x26\0\0\0\0\0\0\0${place}`;
-const turnOnly = 'Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0';
+const orientationOnly = 'Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0';
 
 const segment = (kind: string, content: string) => `\xff${kind}\0${String.fromCharCode(content.length + 2)}${content}`;
 const scan = `${segment('\xda', '\x01')}\x12\xff\0\x34\xff\xd0\x56`;
@@ -52,7 +52,7 @@ test.each([
   [
     'a photograph, with another one behind it',
     `${jpeg}${jpeg}`,
-    `\xff\xd8${segment('\xe0', 'JFIF')}${segment('\xe1', turnOnly)}${colours}${scan}\xff\xd9`,
+    `\xff\xd8${segment('\xe0', 'JFIF')}${segment('\xe1', orientationOnly)}${colours}${scan}\xff\xd9`,
   ],
   [
     'a PNG',

@@ -12,9 +12,9 @@ interface PublishController {
 }
 
 /** Gives the pages of one kind their controllers. One that was left at work is kept, so that a user who comes back finds it. */
-export type ControllerPlace<Controller extends PublishController> = ReturnType<typeof createControllerPlace<Controller>>;
+export type ControllerKeeper<Controller extends PublishController> = ReturnType<typeof createControllerKeeper<Controller>>;
 
-export function createControllerPlace<Controller extends PublishController>(create: (id: string) => Controller) {
+export function createControllerKeeper<Controller extends PublishController>(create: (id: string) => Controller) {
   /** A controller whose page was left while it carried out what the user had pressed. */
   let left: { readonly controller: Controller; readonly id: string; readonly isCurrent: () => boolean } | undefined;
   return {
@@ -33,7 +33,7 @@ export function createControllerPlace<Controller extends PublishController>(crea
 }
 
 /** The controller of a page, read when the page opens. It ends with the page, unless it is at work: a user who comes back finds it so. */
-export function usePublishController<Controller extends PublishController>(place: ControllerPlace<Controller>, id = ''): Controller {
+export function usePublishController<Controller extends PublishController>(place: ControllerKeeper<Controller>, id = ''): Controller {
   const [{ controller, openedId }] = useState(() => ({ controller: place.take(id), openedId: id }));
   const { phase, error } = useController(controller);
   useEffect(() => {

@@ -19,8 +19,8 @@ export function FormField({ title, required, hint, count, error, isGroup, below,
   const translate = useTranslate();
   const noteId = useId();
   const field = useRef<HTMLDivElement>(null);
-  useToldNote(field, noteId, error ? 'error' : hint && 'hint');
-  useToldDuty(field, required);
+  useAriaDescription(field, noteId, error ? 'error' : hint && 'hint');
+  useAriaRequired(field, required);
   // All text in a `label` becomes the name of its control, so a group has none.
   const Named = isGroup ? Fragment : 'label';
   return (
@@ -54,7 +54,7 @@ export function FormField({ title, required, hint, count, error, isGroup, below,
 }
 
 /** Has screen readers read the hint or the error with the control. An error belongs to the control that is marked as invalid. */
-function useToldNote(field: RefObject<HTMLElement | null>, noteId: string, note: 'error' | 'hint' | '' | undefined) {
+function useAriaDescription(field: RefObject<HTMLElement | null>, noteId: string, note: 'error' | 'hint' | '' | undefined) {
   useLayoutEffect(() => {
     const control = note && field.current?.querySelector(note === 'error' ? '[aria-invalid="true"]' : 'input, textarea, select');
     if (!control) return;
@@ -64,7 +64,7 @@ function useToldNote(field: RefObject<HTMLElement | null>, noteId: string, note:
 }
 
 /** Tells screen readers that the field is required, because they do not read the star. Forms that check by themselves set no `required`. */
-function useToldDuty(field: RefObject<HTMLElement | null>, required: boolean | undefined) {
+function useAriaRequired(field: RefObject<HTMLElement | null>, required: boolean | undefined) {
   useLayoutEffect(() => {
     const control =
       required && field.current?.querySelector('input:not([type="checkbox"], [type="radio"], [type="file"]), textarea, select');

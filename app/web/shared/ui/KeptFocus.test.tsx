@@ -2,7 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { CommandButton } from './CommandButton.tsx';
-import { FollowedNotice } from './FollowedNotice.tsx';
+import { FocusedNotice } from './FocusedNotice.tsx';
 import { KeptFocus } from './KeptFocus.tsx';
 import { Notice } from './Notice.tsx';
 
@@ -100,7 +100,7 @@ test('what became of a command leads its user to it, unless they write elsewhere
       <KeptFocus />
       <button type="button">提交</button>
       <textarea />
-      <FollowedNotice tone="success" text={outcome} />
+      <FocusedNotice tone="success" text={outcome} />
     </>
   );
   const { rerender } = render(page(''));

@@ -23,7 +23,7 @@ export function useIntegrationAction(fallback = '操作失败，请刷新核对�
     /** The same again, while its outcome is open, goes out under the same request id. */
     content: unknown = newRequestId(),
   ): Promise<void> {
-    if (currentUserId() !== actor) return controller.object('write', '账号已变化，请返回重新打开');
+    if (currentUserId() !== actor) return controller.showProblem('write', '账号已变化，请返回重新打开');
     const done = await controller.perform({
       name: 'write',
       content,

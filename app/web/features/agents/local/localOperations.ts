@@ -17,7 +17,16 @@ const recordOf = ({ raw, id, declaredAuthMode }: KnownAgent) => ({ ...raw, id, d
  * What connects agents to this computer. An operation that may take minutes has the id of its agent as its name: so the card of the agent
  * shows what it waits for, and why it has failed.
  */
-export function localOperations({ userId, getState, computer, refresh, perform, letGoHere, clearOutcome, cancel }: RegistryController) {
+export function localOperations({
+  userId,
+  getState,
+  computer,
+  refresh,
+  perform,
+  disconnectHere,
+  clearOutcome,
+  cancel,
+}: RegistryController) {
   const setup = createSetupForm();
 
   const connect = (agent: KnownAgent) =>
@@ -45,7 +54,7 @@ export function localOperations({ userId, getState, computer, refresh, perform, 
     const agents = await refresh();
     const newest = agents ? agents.filter(isKnown).find(({ id }) => id === agent.id) : agent;
     if (newest && newest.agentStatus < agentStatus.disabled) return newest;
-    await letGoHere(agent);
+    await disconnectHere(agent);
     throw new Error(`「${agent.displayName}」已停用或删除，请核对后重试。`);
   }
 

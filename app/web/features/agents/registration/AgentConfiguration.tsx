@@ -5,7 +5,7 @@ import { useRecordController } from '#web/shared/commands/recordController.ts';
 import { useKeptFields } from '#web/shared/commands/useKeptFields.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { KeptEdits } from '#web/shared/ui/KeptEdits.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { StatusLine } from '#web/shared/ui/StatusLine.tsx';
@@ -109,7 +109,7 @@ function DraftNotices({ agent, draft, config, conflict, onGoOn }: DraftNoticesPr
   return (
     <>
       <Notice tone="warning" text={isLocked(agent) && !conflict ? translate('此智能体已被平台停用，暂时不能修改配置。') : ''} />
-      <FollowedNotice tone="warning" title={translate(conflict)} text={conflict && `${translate('本机修改：')}${changed.join('、')}`}>
+      <FocusedNotice tone="warning" title={translate(conflict)} text={conflict && `${translate('本机修改：')}${changed.join('、')}`}>
         <div className="tv-buttons">
           {!isLocked(agent) && (
             <CommandButton
@@ -124,7 +124,7 @@ function DraftNotices({ agent, draft, config, conflict, onGoOn }: DraftNoticesPr
             onPress={() => onGoOn(draftOf(agent), '已采用服务端配置。')}
           />
         </div>
-      </FollowedNotice>
+      </FocusedNotice>
       <KeptEdits
         edits={conflict ? {} : config}
         saved={agent}

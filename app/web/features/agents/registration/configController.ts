@@ -94,7 +94,7 @@ export function createConfigController(agentId: BusinessId) {
         if (data && isLocked(data)) throw new Error('此智能体已被平台停用，不能修改配置。');
         validateAgentConfig(draft.config);
       } catch (fault) {
-        return controller.object('save', failureText(fault, ''));
+        return controller.showProblem('save', failureText(fault, ''));
       }
       await controller.perform({
         name: 'save',

@@ -3,15 +3,15 @@ import type { RegistryController } from '#web/features/agents/registryController
 import { agentDeleteBlock, disableQuestion } from './registryRules.ts';
 
 /** What the owner does with an agent's record and with its listing. */
-export function registryOperations({ computer, perform, object, letGoHere }: RegistryController) {
+export function registryOperations({ computer, perform, showProblem, disconnectHere }: RegistryController) {
   /** Whether the agent's record shows what was sent, for a lost answer. */
   const shows = (agent: OwnAgent, confirms: (now: OwnAgent | undefined) => boolean) => async () =>
     confirms((await ownAgentsApi.all()).find(({ id }) => id === agent.id)) || undefined;
 
   /** Takes an agent out of work, on the service and here. */
   const takeOut = (agent: OwnAgent, send: () => Promise<unknown>, confirms: (now: OwnAgent | undefined) => boolean) => ({
-    send: () => send().then(() => letGoHere(agent)),
-    find: async () => (await shows(agent, confirms)()) && letGoHere(agent),
+    send: () => send().then(() => disconnectHere(agent)),
+    find: async () => (await shows(agent, confirms)()) && disconnectHere(agent),
   });
 
   return {
@@ -47,7 +47,7 @@ export function registryOperations({ computer, perform, object, letGoHere }: Reg
       const { id, displayName } = agent;
       const name = `remove ${id}`;
       const block = () => agentDeleteBlock(agent, computer());
-      if (block() || !id) return object(name, block());
+      if (block() || !id) return showProblem(name, block());
       // It may have begun to work while the question stood there.
       const removeIdle = async () => {
         if (block()) throw new Error(block());

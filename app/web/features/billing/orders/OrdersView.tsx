@@ -86,7 +86,7 @@ function OrderActions({ order, controller, state, data, onShow }: OrderActionsPr
     const keptAs = `billing-review:${order.id}`;
     const reason = (await businessDialog.prompt(question, keptAs))?.trim();
     if (!reason) return;
-    if (reason.length > longestReason) return controller.object('售后理由最多1000字，内容已保留，再次点击可继续修改。');
+    if (reason.length > longestReason) return controller.showProblem('售后理由最多1000字，内容已保留，再次点击可继续修改。');
     if (await controller.perform({ name: 'askOrderReview', of: [order.id], fields: { reason } })) keptText(keptAs).remove();
   }
 

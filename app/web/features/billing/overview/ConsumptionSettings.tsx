@@ -27,7 +27,7 @@ export function ConsumptionSettings({ controller, state, data }: BillingViewProp
     // All is sent, but what was changed elsewhere meanwhile must not be undone unasked.
     await controller.refresh();
     const { data: newest = data, readError } = controller.getState();
-    if (readError) return controller.object(readError, 'saveSettings');
+    if (readError) return controller.showProblem(readError, 'saveSettings');
     const { typed, isDisputed } = rebaseEdits(edits, newest.home.settings ?? blankSettings);
     if (settingsFault(typed) || !(await confirmOverwrite(isDisputed))) return;
     const { autoPurchased, jobLimit, dailyLimit } = typed;

@@ -10,7 +10,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { useCurrentUserId } from '#web/shared/session/useCurrentUserId.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { OpenNewRecord, UnsentWords } from '#web/shared/ui/commandNotices.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NotThere } from '#web/shared/ui/NotThere.tsx';
 import { PageBack } from '#web/shared/ui/PageBack.tsx';
@@ -121,7 +121,7 @@ function CapabilityToBook({ controller, capabilityId, packageId }: CapabilityBoo
         track={track}
       >
         <OpenBooking controller={controller} />
-        <FollowedNotice tone="error" title={translate('预约尚未创建')} text={held ? '' : error || readError} />
+        <FocusedNotice tone="error" title={translate('预约尚未创建')} text={held ? '' : error || readError} />
         {data.closedReason && (
           <Notice
             tone="error"

@@ -18,7 +18,7 @@ import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
 import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
@@ -72,7 +72,7 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
         />
       </div>
       <CatalogFilterChips label="状态" options={standingFilters} selected={standing} onPick={(picked) => seek({ standing: picked })} />
-      {outcome && <FollowedNotice tone={outcome.isError ? 'error' : 'success'} text={outcome.text} />}
+      {outcome && <FocusedNotice tone={outcome.isError ? 'error' : 'success'} text={outcome.text} />}
       {isReading && !data && <LoadingSkeleton text="正在读取能力" />}
       {error && (
         <PageMessage

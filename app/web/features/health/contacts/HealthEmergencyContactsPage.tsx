@@ -4,7 +4,7 @@ import { OpenWriteNotice } from '#web/features/health/OpenWriteNotice.tsx';
 import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { focusWhenIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
@@ -67,9 +67,9 @@ export default function HealthEmergencyContactsPage() {
           {isOpen ? (
             <OpenWriteNotice reason={error} isBusy={isBusy || isReading} track={track} onCheck={() => closeFormAfter(list.startAnew())} />
           ) : (
-            <FollowedNotice tone="error" text={translate(isOfForm ? '' : error)} />
+            <FocusedNotice tone="error" text={translate(isOfForm ? '' : error)} />
           )}
-          <FollowedNotice tone="success" text={translate(notice)} />
+          <FocusedNotice tone="success" text={translate(notice)} />
           {form && contacts && (
             <ContactEditor
               key={form.id}

@@ -12,7 +12,7 @@ import { type ContactForm, contactBody, formOf } from './contactForm.ts';
 export function useContactList() {
   const contacts = useHealthRead(healthApi.emergencyContacts, '紧急联系人读取失败', 'contact');
   const logs = useHealthRead(healthApi.emergencyReachLogs, '告警触达记录读取失败', 'contact');
-  const { guardedSlotWrite, acknowledgeSlot, object, busy, held, error, notice } = useHealthSlot('contact');
+  const { guardedSlotWrite, acknowledgeSlot, showProblem, busy, held, error, notice } = useHealthSlot('contact');
   const [isSave, setSave] = useState(false);
   /** The list is read for a change that is about to be sent. */
   const [isMerging, setMerging] = useState(false);
@@ -31,7 +31,7 @@ export function useContactList() {
     error,
     notice,
     refresh,
-    clearMessages: () => object(''),
+    clearMessages: () => showProblem(''),
     /** Tells whether the service has taken it. */
     async save(edits: Edits<ContactForm>): Promise<boolean> {
       setSave(true);
@@ -46,7 +46,7 @@ export function useContactList() {
       const listed = await contacts.readAgain().catch(() => undefined);
       setMerging(false);
       if (!listed) {
-        object('名单读取失败，修改尚未保存，请重试');
+        showProblem('名单读取失败，修改尚未保存，请重试');
         return false;
       }
       const held = listed.find((contact) => contact.id === id);

@@ -18,7 +18,7 @@ interface DeviceBindingProps {
 }
 
 /** Binds a watch by its number, or by the QR code on its box. */
-export function DeviceBinding({ writes: { isLocked, bind, object }, isFirst }: DeviceBindingProps) {
+export function DeviceBinding({ writes: { isLocked, bind, showProblem }, isFirst }: DeviceBindingProps) {
   const translate = useTranslate();
   const [typed = '', type, forget] = useKeptText('health-device-code');
   const chooser = useRef<HTMLInputElement>(null);
@@ -34,7 +34,7 @@ export function DeviceBinding({ writes: { isLocked, bind, object }, isFirst }: D
       type(code);
       await bindTyped(code);
     } catch (failure) {
-      object(failureText(failure, ''));
+      showProblem(failureText(failure, ''));
     }
   }
   const submit = (event: FormEvent) => {

@@ -7,7 +7,7 @@ import { ReadFailure } from '#web/features/health/ReadFailure.tsx';
 import { useHealthDevices } from '#web/features/health/useHealthDevices.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
 import { RefreshButton } from '#web/shared/ui/RefreshButton.tsx';
@@ -30,9 +30,9 @@ export default function HealthDevicesPage() {
     <OpenWriteNotice reason={writes.error} isBusy={isReading} track={track} onCheck={writes.acknowledge} />
   ) : (
     <>
-      <FollowedNotice tone="error" text={translate(writes.error)} />
+      <FocusedNotice tone="error" text={translate(writes.error)} />
       {/* It says that the state beside it is the service's own. */}
-      <FollowedNotice tone="success" text={isOutdated ? '' : translate(writes.notice)} />
+      <FocusedNotice tone="success" text={isOutdated ? '' : translate(writes.notice)} />
     </>
   );
   return (

@@ -22,7 +22,7 @@ export type DeviceWrites = ReturnType<typeof useDeviceWrites>;
 
 /** What the user does with their watch. Each step asks first where something would be lost or given away. */
 export function useDeviceWrites({ readAgain, refresh }: Pick<HealthRead<readonly HealthDevice[]>, 'readAgain' | 'refresh'>) {
-  const { busy, held, error, notice, object, guardedSlotWrite, acknowledgeSlot } = useHealthSlot('device');
+  const { busy, held, error, notice, showProblem, guardedSlotWrite, acknowledgeSlot } = useHealthSlot('device');
   const [sent, setSent] = useState('');
   // Before it asks, a bind reads the devices. A second press meanwhile must not ask a second time.
   const [binding] = useState(() => createControllerFrame({ initial: undefined, isCurrent: captureSession() }));
@@ -32,15 +32,15 @@ export function useDeviceWrites({ readAgain, refresh }: Pick<HealthRead<readonly
     return guardedSlotWrite({ kind, id }, () => call().then(() => done), failed);
   }
 
-  const objectToCode = (text: string) => {
+  const showCodeProblem = (text: string) => {
     setSent('bind');
-    object(text);
+    showProblem(text);
   };
 
   return {
     error,
     notice,
-    object: objectToCode,
+    showProblem: showCodeProblem,
     /** Whether the last write was about a device that is bound already. */
     isOfDevice: sent === 'consent' || sent === 'unbind',
     /** Another write is under way, or nobody knows what became of it. */
@@ -51,7 +51,7 @@ export function useDeviceWrites({ readAgain, refresh }: Pick<HealthRead<readonly
 
     bind: (typed: string, onBound: () => void) =>
       binding.run(async (_signal, alive) => {
-        objectToCode('');
+        showCodeProblem('');
         const code = parseWearableCode(typed);
         // One may have been bound on the phone a moment ago, and the new one takes its place.
         const worn = await readAgain().catch(() => undefined);

@@ -1,7 +1,7 @@
 import { Link } from 'react-router';
 import type { HealthAssessment } from '#web/features/health/healthRecords.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { PageMessage } from '#web/shared/ui/PageMessage.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
@@ -20,7 +20,7 @@ export function AssessmentResult({ status, isOfToday, isReading, notice }: Asses
   const result = status?.result;
   return (
     <Panel title={isOfToday ? '今日自评结果' : '最近一次结果'}>
-      <FollowedNotice tone="success" text={translate(notice)} />
+      <FocusedNotice tone="success" text={translate(notice)} />
       <p className="tv-hint">{translate('没有今日结果时只回读最近一次，不冒充今日数据。')}</p>
       {!status && isReading && <LoadingSkeleton variant="rows" count={3} text="正在读取自评结果…" />}
       {status && !result && <PageMessage title="暂无可用自评" detail="完成左侧问题后，这里会显示真实结果。" />}

@@ -10,7 +10,7 @@ import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { Figures } from '#web/shared/ui/Figures.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { Panel } from '#web/shared/ui/Panel.tsx';
@@ -56,8 +56,8 @@ export default function HealthPlazaPage() {
 
   const outcome = (
     <>
-      <FollowedNotice tone="error" text={translate(writes.error)} />
-      <FollowedNotice tone="success" text={translate(writes.notice)} />
+      <FocusedNotice tone="error" text={translate(writes.error)} />
+      <FocusedNotice tone="success" text={translate(writes.notice)} />
     </>
   );
   return (

@@ -47,7 +47,7 @@ export function createProfileController() {
     async save(edits: Edits<PublicProfile>, onTaken: () => void, onSaved: OnSaved): Promise<void> {
       const typed = trimmed(edits.typed);
       if (!typed.nickname || typed.nickname.length > profileLimits.nickname || typed.bio.length > profileLimits.bio)
-        return controller.object('save', '昵称需1–24字，简介最多120字');
+        return controller.showProblem('save', '昵称需1–24字，简介最多120字');
       await perform('save', '资料已保存', onSaved, async () => {
         await writeOverNewest({
           name: 'telvaro-profile',
@@ -65,9 +65,9 @@ export function createProfileController() {
       });
     },
     async changeAvatar(file: File, onSaved: OnSaved): Promise<void> {
-      if (!file.type.startsWith('image/') || file.size > largestPicture) return controller.object('avatar', '请选择10MB以内的图片');
+      if (!file.type.startsWith('image/') || file.size > largestPicture) return controller.showProblem('avatar', '请选择10MB以内的图片');
       const picture = await createImageBitmap(file).catch(() => undefined);
-      if (!picture) return controller.object('avatar', '这张图片打不开，请换一张');
+      if (!picture) return controller.showProblem('avatar', '这张图片打不开，请换一张');
       picture.close();
       await perform('avatar', '头像已更新', onSaved, async (expectSameUser) => {
         const avatarUrl = pickText(await userApi.uploadAvatar(await withoutPhotoMetadata(file)), 'url');

@@ -8,7 +8,7 @@ import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { ButtonOutcome } from '#web/shared/ui/ButtonOutcome.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { OutcomeNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { OutcomeNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { PageSubject } from '#web/shared/ui/PageSubject.tsx';

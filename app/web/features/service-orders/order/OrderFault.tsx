@@ -1,5 +1,5 @@
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 interface OrderFaultProps {
@@ -11,6 +11,6 @@ interface OrderFaultProps {
 /** What went wrong, beside what the user tried. Empty for nothing. */
 export function OrderFault({ text, isFollowed }: OrderFaultProps) {
   const translate = useTranslate();
-  const Told = isFollowed ? FollowedNotice : Notice;
+  const Told = isFollowed ? FocusedNotice : Notice;
   return <Told tone="error" text={text && `${translate(text)}${translate('；请核对最新状态后重试，填写内容已保留。')}`} />;
 }

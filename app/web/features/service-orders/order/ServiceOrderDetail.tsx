@@ -19,7 +19,7 @@ import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { toldByNotices, useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { currentUserId } from '#web/shared/session/sessionStore.ts';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { NotThere } from '#web/shared/ui/NotThere.tsx';
@@ -76,7 +76,7 @@ export function ServiceOrderDetail({ orderId, viewerId }: ServiceOrderDetailProp
       />
       {order && <OrderFault text={readError} />}
       <Notice tone="info" text={translate(notice)} />
-      <FollowedNotice tone="error" title={translate('刚才的操作没有生效')} text={isToldThere ? '' : translate(error)} />
+      <FocusedNotice tone="error" title={translate('刚才的操作没有生效')} text={isToldThere ? '' : translate(error)} />
       {order ? (
         <OrderPage controller={controller} order={order} viewerId={viewerId} fulfilment={fulfilment} reading={reading} next={next} />
       ) : readError ? (

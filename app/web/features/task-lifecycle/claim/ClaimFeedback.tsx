@@ -3,7 +3,7 @@ import type { ClaimReceipt } from '#web/features/task-lifecycle/taskRecords.ts';
 import { claimSourceLabel } from '#web/features/task-lifecycle/taskStates.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { ProofDetails } from '#web/shared/ui/ProofDetails.tsx';
 import { useFocusOnceShown } from '#web/shared/ui/useFocusOnceShown.ts';
 import type { ClaimState } from './claimController.ts';
@@ -22,7 +22,7 @@ export function ClaimFeedback({ claim: { held, dialog, busy, error, receipt }, o
   const translate = useTranslate();
   if (receipt) return <ClaimReceiptPanel receipt={receipt} />;
   // While a dialog is open it shows the claim itself, and what the service asks.
-  if (!held || dialog) return <FollowedNotice tone="error" title={translate('本次领取未完成')} text={dialog ? '' : translate(error)} />;
+  if (!held || dialog) return <FocusedNotice tone="error" title={translate('本次领取未完成')} text={dialog ? '' : translate(error)} />;
   return (
     <section className="tv-notice is-warning" aria-label={translate('本次领取结果待核对')}>
       <History className="tv-icon" aria-hidden />

@@ -34,7 +34,7 @@ export function createEvidenceRoomController(disputeId: BusinessId) {
     async addEvidence({ address, description, type }: EvidenceDraft, onTaken: () => void): Promise<void> {
       const { data } = controller.getState();
       const fault = !data || !stageOf(data).isOpen ? closedText : faultOf(address, description);
-      if (fault) return controller.object('evidence', fault);
+      if (fault) return controller.showProblem('evidence', fault);
       const body = { fileUrl: address.trim(), description: description.trim() || undefined, evidenceType: type };
       const earlier = new Set(data?.evidence.map(({ id }) => id));
       // The other side may bring the same file, and say something else of it.

@@ -7,7 +7,7 @@ import { useController } from '#web/shared/commands/controllerFrame.ts';
 import { moneyText } from '#web/shared/format/text.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import {
   type NodeWithdrawReceipt,
@@ -71,13 +71,13 @@ export function NodeWithdrawAction({ taskId, node, onChanged }: NodeWithdrawActi
         </p>
       )}
       {receipt && (
-        <FollowedNotice tone="success" text={withdrawResultText(receipt, withdrawRefundAmount)}>
+        <FocusedNotice tone="success" text={withdrawResultText(receipt, withdrawRefundAmount)}>
           {receipt.taskClosed === 'cancelled' && (
             <Link className="tv-button is-small" to="/tasks" data-track="features/catalog/NodeWithdrawAction.Link">
               {translate('回到任务列表')}
             </Link>
           )}
-        </FollowedNotice>
+        </FocusedNotice>
       )}
       <Notice tone="error" text={error} />
     </div>

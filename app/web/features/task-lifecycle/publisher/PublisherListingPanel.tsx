@@ -3,7 +3,7 @@ import type { TaskDetail } from '#web/features/task-lifecycle/taskRecords.ts';
 import { canSupplementEscrow } from '#web/features/task-lifecycle/taskRules.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import type { PublisherCommands } from './publisherCommands.ts';
 
@@ -52,9 +52,9 @@ export function PublisherListingPanel({ detail, publisher }: PublisherListingPan
         title={translate('修改未通过审核，任务仍按原内容进行')}
         text={canSupplementEscrow(detail) && detail.rejectReason ? `${translate('驳回原因：')}${detail.rejectReason}` : ''}
       />
-      <FollowedNotice tone="success" text={translate(publisher.notice)} />
+      <FocusedNotice tone="success" text={translate(publisher.notice)} />
       {/* What concerns the words that are being changed stands in their form. */}
-      <FollowedNotice tone="error" text={publisher.words ? '' : translate(publisher.error)} />
+      <FocusedNotice tone="error" text={publisher.words ? '' : translate(publisher.error)} />
       {actions.length > 0 && (
         <div className="tv-rows">
           {actions.map(({ title, text, track, act }) => (

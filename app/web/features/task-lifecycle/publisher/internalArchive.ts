@@ -50,7 +50,7 @@ export function createArchiveController(taskId: BusinessId, isArchived: boolean)
       const note = typed.trim();
       const { data } = controller.getState();
       if (!data?.canComplete) return;
-      if (data.completionNoteRequired && !note) return controller.object('complete', '没有有效交付节点，请先填写完成说明');
+      if (data.completionNoteRequired && !note) return controller.showProblem('complete', '没有有效交付节点，请先填写完成说明');
       await controller.perform({
         name: 'complete',
         content: note,

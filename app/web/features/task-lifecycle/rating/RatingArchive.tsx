@@ -95,7 +95,7 @@ export default function RatingArchive() {
                   isLocked={busy !== ''}
                   error={isAtForm && outcome.of === ratingCommand(target.key) ? outcome.text : ''}
                   track={track}
-                  onObject={(text) => controller.object(ratingCommand(target.key), text)}
+                  onObject={(text) => controller.showProblem(ratingCommand(target.key), text)}
                   onSubmit={(...rating) => controller.rate(target.key, ...rating)}
                 />
               ))}

@@ -55,7 +55,7 @@ export function createRatingArchiveController(taskId: BusinessId) {
     async rate(targetKey: string, draft: RatingDraft, onTaken: () => void): Promise<void> {
       const name = ratingCommand(targetKey);
       const content = draft.content.trim();
-      if (content.length < shortestRating) return controller.object(name, `评价内容至少填写 ${shortestRating} 个字符。`);
+      if (content.length < shortestRating) return controller.showProblem(name, `评价内容至少填写 ${shortestRating} 个字符。`);
       const said = { rating: draft.rating, content, tags: draft.tags };
       const body = { targetKey, ...said };
       await controller.perform({

@@ -1,7 +1,7 @@
 import type { PublishTask } from '#web/features/task-publish/publishTask.ts';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { OpenCommandNotice } from '#web/shared/ui/commandNotices.tsx';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 
 interface SubmissionOutcomeProps<Command> {
@@ -51,7 +51,7 @@ export function SubmissionOutcome<Command>({ submission, readLabel, canRepeat = 
           ]}
         />
       ) : (
-        <FollowedNotice tone="error" text={translate(error)} />
+        <FocusedNotice tone="error" text={translate(error)} />
       )}
     </>
   );

@@ -1,7 +1,7 @@
 import { cleanup, createEvent, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
-import { FollowedNotice } from '#web/shared/ui/FollowedNotice.tsx';
+import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { KeptFocus } from '#web/shared/ui/KeptFocus.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
 import { ModalDialog } from './ModalDialog.tsx';
@@ -190,7 +190,7 @@ test('leads at its end to what became of its command, and to its opener when the
   const page = (isAsked: boolean, outcome: string) => (
     <>
       <KeptFocus />
-      <FollowedNotice tone="error" text={outcome} />
+      <FocusedNotice tone="error" text={outcome} />
       <button type="button">提交审核</button>
       <ModalDialog open={isAsked} label="确认" onCancel={vi.fn()}>
         <button type="button">确认</button>

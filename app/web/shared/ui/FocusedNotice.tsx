@@ -13,7 +13,7 @@ interface OutcomeNoticeProps {
 }
 
 /** The outcome of a command whose button stands far below, or is gone. Each new text takes the focus, so that the page scrolls to it. */
-export const FollowedNotice = (notice: FollowedNoticeProps) => notice.text && <NewNotice key={notice.text} {...notice} />;
+export const FocusedNotice = (notice: FollowedNoticeProps) => notice.text && <NewNotice key={notice.text} {...notice} />;
 
 const NewNotice = (notice: FollowedNoticeProps) => (
   <div ref={useFocusOnceShown<HTMLDivElement>()} tabIndex={-1}>
@@ -27,5 +27,5 @@ export function OutcomeNotice({ outcome, titles }: OutcomeNoticeProps) {
   if (!outcome) return null;
   const { text, isError } = outcome;
   const title = titles && translate(isError ? titles.undone : titles.done);
-  return <FollowedNotice tone={isError ? 'error' : 'success'} title={title} text={translate(text)} />;
+  return <FocusedNotice tone={isError ? 'error' : 'success'} title={title} text={translate(text)} />;
 }
