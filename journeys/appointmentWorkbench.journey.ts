@@ -73,7 +73,9 @@ journey('a part of the payment goes back by agreement', async ({ service, openPr
   const requester = await openProfile(linMu).openWindow(path);
   await press(requester, '协商退款');
   const dialog = requester.getByRole('dialog');
-  await dialog.getByRole('textbox', { name: '退还需求方的金额（元）' }).fill('700');
+  await dialog.waitFor();
+  // One can type at once.
+  await requester.keyboard.type('700');
   await dialog.getByText('退款金额不能超过实付的 ¥600。').first().waitFor();
   await dialog.getByRole('textbox', { name: '退还需求方的金额（元）' }).fill('180');
   await dialog.getByRole('textbox', { name: '协商理由' }).fill('示范修改稿少了一处。');

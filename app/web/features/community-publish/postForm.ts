@@ -102,8 +102,10 @@ const fileChecks: readonly (readonly [fails: (file: PickedFile) => boolean, text
   [({ type }) => type !== '' && !/^(image\/|video\/|application\/octet-stream)/i.test(type), '附件类型与图片或视频格式不符'],
 ];
 
-/** Fails when the file cannot stand in a post. */
+/** Why the file cannot stand in a post; empty when it can. */
+export const attachmentFault = (file: PickedFile): string => fileChecks.find(([fails]) => fails(file))?.[1] ?? '';
+
 export function checkCommunityAttachment(file: PickedFile): void {
-  const fault = fileChecks.find(([fails]) => fails(file))?.[1];
+  const fault = attachmentFault(file);
   if (fault) throw new Error(fault);
 }

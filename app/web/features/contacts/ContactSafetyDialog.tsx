@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
@@ -53,11 +53,20 @@ export function ContactSafetyDialog({ person, onClose, onChanged }: ContactSafet
     if (isShown.current) onClose();
   };
 
+  // The focus does not begin in the report: the way to block the person comes before it, once that is read.
+  const closeButton = useRef<HTMLButtonElement>(null);
   const title = `${translate('管理')} ${person.name}`;
   return (
-    <ModalDialog open label={title} busy={!mayLeave} onCancel={onClose}>
+    <ModalDialog open label={title} busy={!mayLeave} initialFocus={closeButton} onCancel={onClose}>
       <form onSubmit={report}>
-        <DialogHead title={title} closeLabel={translate('关闭好友管理')} track={track('onClose')} disabled={!mayLeave} onClose={onClose}>
+        <DialogHead
+          closeButton={closeButton}
+          title={title}
+          closeLabel={translate('关闭好友管理')}
+          track={track('onClose')}
+          disabled={!mayLeave}
+          onClose={onClose}
+        >
           {blocked && translate('已屏蔽')}
         </DialogHead>
         <div className="tv-dialog-body">

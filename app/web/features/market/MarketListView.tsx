@@ -6,7 +6,8 @@ import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { isFocusIdle } from '#web/shared/ui/focusWhenIdle.ts';
 import { HitCount } from '#web/shared/ui/HitCount.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
-import { FilterToggle, MarketPager, MarketSearchBar } from './marketControls.tsx';
+import { MarketPager } from './MarketPager.tsx';
+import { FilterToggle, MarketSearchBar } from './marketControls.tsx';
 import { type MarketListState, marketPageSize } from './useMarketList.ts';
 import type { MarketSearchState } from './useMarketSearch.ts';
 import './MarketListView.css';
@@ -26,6 +27,8 @@ interface MarketListViewProps {
   readonly trackEnd?: string;
   /** Whether its cards show pictures, and are higher for it. */
   readonly hasPictures?: boolean;
+  /** Whether one can turn the page also while it is read, or has failed. */
+  readonly keepsPager?: boolean;
   /** What is said when the list has nothing to show. */
   readonly empty: ReactNode;
   readonly children: ReactNode;
@@ -42,6 +45,7 @@ export function MarketListView({
   condition,
   trackEnd = '',
   hasPictures = false,
+  keepsPager = false,
   empty,
   children,
 }: MarketListViewProps) {
@@ -50,7 +54,7 @@ export function MarketListView({
   const results = useRef<HTMLElement>(null);
   const openPage = (page: number) => {
     search.openPage(page);
-    // The pager is gone while the page is read, and one reads that from its top.
+    // One reads the page from its top.
     results.current?.focus({ preventScroll: true });
     toolbar.current?.scrollIntoView({ block: 'nearest' });
   };
@@ -96,11 +100,8 @@ export function MarketListView({
           {list.isReading ? <LoadingSkeleton count={marketPageSize} silent /> : list.rows.length > 0 ? children : empty}
         </section>
       )}
-      {/* It stays the same one while another page is read, or the next of several quick presses would not count. */}
-      {(isRead || lastPage > 1) && (
-        <footer className={lastPage > 1 ? 'tv-actionbar is-kept' : undefined} hidden={!isRead}>
-          <MarketPager page={search.page} total={list.total} onChange={openPage} />
-        </footer>
+      {(isRead || list.total > 0) && (
+        <MarketPager page={search.page} total={list.total} pageSize={marketPageSize} hidden={!isRead && !keepsPager} onChange={openPage} />
       )}
     </>
   );

@@ -2,9 +2,7 @@ import { ChevronDown, ChevronUp, Search, SearchX, X } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
 import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
-import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
-import { marketPageSize } from './useMarketList.ts';
 import type { MarketSearchState } from './useMarketSearch.ts';
 
 interface MarketSearchBarProps {
@@ -129,13 +127,3 @@ export function MarketEmptyState({ title, description, onReset, resetLabel = 'é‡
     </div>
   );
 }
-
-interface MarketPagerProps {
-  readonly page: number;
-  readonly total: number;
-  readonly onChange: (page: number) => void;
-}
-
-export const MarketPager = ({ page, total, onChange }: MarketPagerProps) => (
-  <CatalogPagination page={page} totalPages={Math.ceil(total / marketPageSize)} total={total} onChange={onChange} />
-);

@@ -4,7 +4,7 @@ import { onToast } from '#web/shared/feedback/toasts.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import { type Call, json, serve } from '#web/testService.ts';
-import { type NodePushDetail, nodePushApi } from './nodePushApi.ts';
+import { type NodePush, type NodePushDetail, nodePushApi } from './nodePushApi.ts';
 import { createPushController } from './pushController.ts';
 
 const row = { id: '31', nodeId: '501', nodeTitle: '文字校对', requiredCapabilityTags: '校对，文案,翻译、录音;剪辑；字幕, ,排版' };
@@ -52,6 +52,24 @@ test('an acceptance whose answer was lost is found in the record; one that did n
   await controller.accept(push);
   const [first, second] = answers().map(idOf);
   expect([second, controller.getState().notice, controller.getState().error]).toEqual([first, '已接受推送，「文字校对」已归到你名下', '']);
+});
+
+test('nobody takes a node whose publisher has changed it since they have read it, before they have read it again', async () => {
+  const node = { ...row, allocatedAmount: 300 };
+  const calls = serve(({ method, query }) => {
+    const isOffered = method === 'GET' && query.get('status') === 'pending,viewed';
+    return json({ code: 0, data: method === 'POST' ? { nodeId: '501' } : { list: isOffered ? [{ ...node }] : [], total: 0 } });
+  });
+  const controller = createPushController();
+  const shown = () => controller.getState().data?.pending.list[0] as NodePush;
+  const accepted = () => calls.filter(({ method }) => method === 'POST').length;
+  await controller.refresh();
+  node.allocatedAmount = 200;
+  await controller.accept(shown());
+  expect([accepted(), controller.getState().error]).toEqual([0, expect.stringContaining('请重新阅读后再决定')]);
+  expect(shown().allocatedAmount).toBe(200);
+  await controller.accept(shown());
+  expect([accepted(), controller.getState().error]).toEqual([1, '']);
 });
 
 test('a node is taken once the service says so, though many others that were taken stand before it', async () => {

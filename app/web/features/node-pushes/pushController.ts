@@ -1,3 +1,4 @@
+import { expectUnchanged } from '#web/features/task-lifecycle/claim/termsRead.ts';
 import type { Page } from '#web/shared/api/answerReaders.ts';
 import type { BusinessId } from '#web/shared/api/businessId.ts';
 import { RequestError } from '#web/shared/api/requestError.ts';
@@ -108,7 +109,10 @@ export function createPushController() {
   async function accept(push: NodePush): Promise<unknown> {
     const workloadAck = acknowledged.has(push.id);
     try {
-      await settle(push.id, 'accepted', { workloadAck }, (requestId) => nodePushApi.acceptPush(push.id, requestId, workloadAck));
+      await settle(push.id, 'accepted', { workloadAck }, async (requestId) => {
+        await expectUnchanged(termsOf(push), () => readTerms(push.id));
+        return nodePushApi.acceptPush(push.id, requestId, workloadAck);
+      });
       const { detail } = frame.getState();
       change({
         notice: push.nodeTitle ? `已接受推送，「${push.nodeTitle}」已归到你名下` : '已接受推送',
@@ -156,6 +160,16 @@ export function createPushController() {
 
 /** Under which the reason for a refusal waits until it was sent. */
 export const reasonOf = (pushId: BusinessId): string => `push-reason:${pushId}`;
+
+/** What a push says of the work and its reward. */
+const termsOf = ({ taskTitle, nodeTitle, nodeDetail, timeRequirement, allocatedAmount }: NodePush): string =>
+  payloadSignature([taskTitle, nodeTitle, nodeDetail, timeRequirement, allocatedAmount]);
+
+async function readTerms(pushId: BusinessId): Promise<string | undefined> {
+  const { list } = await nodePushApi.getPushes(1, mostPending, 'pending,viewed');
+  const push = list.find(({ id }) => id === pushId);
+  return push && termsOf(push);
+}
 
 const ignore = () => undefined;
 

@@ -17,7 +17,7 @@ export function focusWhenIdle(element: Found | (() => Found)): void {
   });
 }
 
-const textFields = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
+export const textFields = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
 let writes = false;
 
 /** Whether the last thing the user clicked or filled in was a text field. Then the outcome of a command must not take the focus from it. */

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import {
   type CapabilityCard,
   findCards,
@@ -7,6 +7,7 @@ import {
   withPackage,
 } from '#web/features/capability-publish/capabilityCard.ts';
 import { capabilityConversationApi } from '#web/features/capability-publish/capabilityConversationApi.ts';
+import { MarketPager } from '#web/features/market/MarketPager.tsx';
 import { MarketEmptyState, MarketSearchBar } from '#web/features/market/marketControls.tsx';
 import { useLatestRead } from '#web/shared/async/latestRequest.ts';
 import { useIsMounted } from '#web/shared/async/useIsMounted.ts';
@@ -16,7 +17,6 @@ import { useRestoredView } from '#web/shared/navigation/useRestoredPage.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
-import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -41,6 +41,11 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
   const [{ page, words, standing }, seek] = useRestoredView({ page: 1, words: '', standing: 'all' });
   const { data, isReading, error, refresh } = useLatestRead(() => readCards(page), [page], { fallback: '能力列表读取失败', keepOld: true });
   const isShown = useIsMounted();
+  const toolbar = useRef<HTMLDivElement>(null);
+  const openPage = (pageNo: number) => {
+    seek({ page: pageNo });
+    toolbar.current?.scrollIntoView({ block: 'nearest' });
+  };
   const [controller] = useState(() => createCardController(refresh, () => isShown.current));
   const { busy, outcome } = useController(controller);
   useAutoRefresh(refresh, () => !isReading && !busy);
@@ -62,7 +67,7 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
 
   return (
     <>
-      <div className="tv-toolbar">
+      <div ref={toolbar} className="tv-toolbar">
         <MarketSearchBar
           draft={words}
           onDraft={(draft) => seek({ words: draft })}
@@ -98,11 +103,9 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
           ))}
         </div>
       )}
-      {isRead && total > 0 && (
-        <CatalogPagination page={page} totalPages={pageCount} total={total} onChange={(pageNo) => seek({ page: pageNo })} />
-      )}
       <p className="tv-hint">{translate('能力卡及其服务条款通过人工审核后开放预约。')}</p>
       <ProofDetails items={cards.map(({ id, name }) => ({ label: `能力卡 #${id}`, value: name }))} track="pages/CapabilitiesPage.proof" />
+      {total > 0 && <MarketPager page={page} total={total} pageSize={pageSize} hidden={error !== ''} onChange={openPage} />}
     </>
   );
 }

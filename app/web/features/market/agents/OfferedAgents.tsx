@@ -19,6 +19,7 @@ export function OfferedAgents() {
       list={list}
       search={search}
       hasPictures
+      keepsPager
       label={sectionTabLabels.agents.market}
       placeholder="搜索服务名称或擅长领域，回车查询"
       condition={<AgentSourceSelect value={search.filters.executionType} onChange={(type) => search.filter('executionType', type)} />}

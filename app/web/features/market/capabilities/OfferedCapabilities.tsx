@@ -19,6 +19,7 @@ export function OfferedCapabilities() {
       list={list}
       search={search}
       hasPictures
+      keepsPager
       label={sectionTabLabels.capabilities.market}
       placeholder="搜索能力名称或描述，回车查询"
       banner={<CloudFdeEntry banner />}

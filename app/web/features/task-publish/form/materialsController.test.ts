@@ -33,6 +33,12 @@ test.each([
   expect(precheckAttachments(files, count)).toBe(text);
 });
 
+test('one file that does not fit is named, and keeps all of them from being sent', async () => {
+  const { materials, upload, rows } = await openMaterials();
+  expect([await upload('a.txt', 'b.exe', 'c.txt'), rows()]).toEqual([false, []]);
+  expect(materials.getState().error).toBe('b.exe：请选择图片、PDF、Office 文档或 TXT。');
+});
+
 test('files go up one after the other, and a refused one stops those behind it, which are named', async () => {
   const { account, materials, upload, rows } = await openMaterials();
   account.faults['POST attachment'] = [{ after: true, answer: () => new Response('{"code":0,"data":{"resourceId":1,"sessionId":5}}') }];

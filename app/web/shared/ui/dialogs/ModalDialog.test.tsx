@@ -1,6 +1,6 @@
 import { cleanup, createEvent, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { KeptFocus } from '#web/shared/ui/KeptFocus.tsx';
 import { Notice } from '#web/shared/ui/Notice.tsx';
@@ -98,6 +98,35 @@ test('keeps Tab among its controls', () => {
     press(first, false),
     press(last, true),
   ]).toEqual(['关闭', '提交', '提交', 'the browser goes on', 'the browser goes on']);
+});
+
+test.each([
+  ['a text to write', <textarea key="1" aria-label="first" />, true, true],
+  ['a choice to make', <select key="2" aria-label="first" />, true, true],
+  [
+    'a choice that is made',
+    <select key="3" aria-label="first">
+      <option>钱包</option>
+    </select>,
+    true,
+    false,
+  ],
+  ['something to agree to', <input key="4" aria-label="first" type="checkbox" />, true, false],
+  ['a text to write on a touch screen', <textarea key="5" aria-label="first" />, false, false],
+])('whether a dialog begins with %s', (_what, first, hasMouse, isFocused) => {
+  vi.stubGlobal('matchMedia', () => ({ matches: hasMouse }));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  render(
+    <ModalDialog open label="协商退款" onCancel={vi.fn()}>
+      <button type="button">关闭</button>
+      <div className="tv-dialog-body">
+        <p>本单实付 ¥100</p>
+        {first}
+        <input aria-label="second" />
+      </div>
+    </ModalDialog>,
+  );
+  expect(document.activeElement === screen.getByLabelText('first')).toBe(isFocused);
 });
 
 test('gives the focus back to a button that was locked while it was open', async () => {

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
-import { focusAfterDialog, focusPlaceOf } from '#web/shared/ui/focusWhenIdle.ts';
+import { focusAfterDialog, focusPlaceOf, textFields } from '#web/shared/ui/focusWhenIdle.ts';
 import { enterTopDialog, raise } from '#web/shared/ui/topDialog.ts';
 
 interface ModalDialogProps {
@@ -11,6 +11,7 @@ interface ModalDialogProps {
   readonly role?: 'alertdialog';
   /** The user wants out. The dialog stays until `open` is false. */
   readonly onCancel: () => void;
+  /** Without it, the dialog begins with the field that it opens with, or else with its first control. */
   readonly initialFocus?: RefObject<HTMLElement | null>;
   /** Something runs that must not be left: the ways out do nothing. */
   readonly busy?: boolean;
@@ -45,7 +46,7 @@ function OpenDialog({
     element.showModal();
     if (!element.hasAttribute('aria-describedby')) describeQuestion(element);
     const leave = enterTopDialog(element);
-    initialFocus?.current?.focus();
+    (initialFocus ? initialFocus.current : openingField(element))?.focus();
     bringIntoView(element.querySelector('.tv-notice:is(.is-error, .is-warning)'));
     const notices = new MutationObserver(showNotice);
     notices.observe(element, { subtree: true, childList: true });
@@ -135,6 +136,19 @@ function describeQuestion(dialog: HTMLDialogElement): void {
 }
 
 const tabStops = ':is(a[href], button, input, select, textarea, summary, [tabindex="0"]):not(:disabled, [tabindex="-1"])';
+
+/** The field that is the first thing to do in a dialog, so that one can type at once. */
+function openingField(dialog: HTMLDialogElement): HTMLElement | undefined {
+  const body = dialog.querySelector('.tv-dialog-body');
+  const first = body?.querySelector<HTMLElement>(tabStops);
+  if (!body || !first) return undefined;
+  // A choice that is made already is there to be read, and an arrow key would change it.
+  const isToFill = first.matches(textFields) || (first instanceof HTMLSelectElement && first.value === '');
+  // The dialog would scroll to it, away from what has to be read first.
+  const isInView = first.getBoundingClientRect().bottom <= body.getBoundingClientRect().bottom;
+  // On a touch screen it would open the keyboard over the dialog.
+  return isToFill && isInView && window.matchMedia('(hover: hover)').matches ? first : undefined;
+}
 
 /** Leads from the last control to the first and back, where the browser would leave the page. */
 function wrapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
