@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { pickText, recordOrEmpty } from '#web/shared/api/answerReaders.ts';
+import { inWindowTurn } from '#web/shared/async/windowLock.ts';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
 import {
   type CommandOutcome,
@@ -32,6 +33,8 @@ export interface HealthWrite extends KeptCommand<string> {
 
 export interface HealthSlotState extends CommandState<HealthWrite> {
   readonly notice: string;
+  /** The id of the write that no window works on any more. If it is open still, its user has to look what became of it. */
+  readonly left?: string | undefined;
 }
 
 /**
@@ -49,7 +52,7 @@ export function createHealthSlot(slot: HealthSupportSlot) {
       return begun.send();
     },
     readBack: async ({ receipt }) => receipt,
-    tell: (outcome) => toldOf(outcome, begun?.failed ?? ''),
+    tell: (outcome) => ({ ...toldOf(outcome, begun?.failed ?? ''), left: begun?.requestId }),
     // The lists hear of other windows by themselves.
     refresh: async (outcome) => outcome && tellOfEnd(slot),
   });
@@ -68,7 +71,9 @@ export function createHealthSlot(slot: HealthSupportSlot) {
       if (busy || (held && held.requestId !== write.requestId)) return false;
       begun = { requestId: write.requestId, send, failed };
       change({ notice: '' });
-      const outcome = await command.carryOut(write);
+      const end = command.carryOut(write);
+      void inWindowTurn(workOn(slot), () => end);
+      const outcome = await end;
       // Had it been carried out the first time, the service would have known it again.
       if (outcome.kind === 'unconfirmed' && outcomeOf(outcome.failure, { isRepeat: true }) !== 'unconfirmed') {
         await command.discard(write);
@@ -76,6 +81,8 @@ export function createHealthSlot(slot: HealthSupportSlot) {
       }
       return outcome.kind === 'done';
     },
+    /** Waits until no window works on the open write any more. */
+    awaitEnd: (left: string) => inWindowTurn(workOn(slot), async () => change({ left })),
     /** For a write that a look at the records proves. */
     async provenWrite(send: () => Promise<string>, failed: string): Promise<void> {
       if (getState().busy) return;
@@ -121,6 +128,8 @@ function toldOf(outcome: CommandOutcome<HealthWrite, string>, failed: string): P
 
 const keyOf = (slot: HealthSupportSlot) => `telvaro-health-support:${currentUserId()}:${slot}`;
 
+const workOn = (slot: HealthSupportSlot) => `${keyOf(slot)}:work`;
+
 function toHealthWrite(value: unknown): HealthWrite {
   const row = recordOrEmpty(value);
   return { ...row, requestId: pickText(row, 'requestId', 'requestKey'), receipt: pickText(row, 'receipt') || undefined };
@@ -155,5 +164,18 @@ const tellThisWindow = (key: string) => window.dispatchEvent(new StorageEvent('s
 export function useHealthSlot(slot: HealthSupportSlot) {
   const [writes] = useState(() => createHealthSlot(slot));
   useHealthOwner(writes.showProblem);
-  return { ...writes, ...useController(writes) };
+  const state = useController(writes);
+  const { busy, held, left } = state;
+  const openId = held?.requestId;
+  useEffect(() => {
+    if (openId) void writes.awaitEnd(openId);
+  }, [writes, openId]);
+  return {
+    ...writes,
+    ...state,
+    /** Another write is under way in some window, or nobody knows what became of it. */
+    isLocked: busy || held !== undefined,
+    /** Nobody knows what became of the last write. */
+    isOpen: held !== undefined && !busy && left === openId,
+  };
 }

@@ -66,22 +66,34 @@ test('a withdrawal is found under either of its ids', async () => {
 interface Turns {
   readonly minutesBetween: number;
   readonly lost?: number;
+  /** What happens once its user has let go of one; without this it arrives. */
+  readonly meanwhile?: (arrive: () => void, made: Map<string, MadeWithdrawal>) => void;
+}
+interface MadeWithdrawal {
+  readonly id: number;
+  readonly withdrawAmount: string;
+  readonly workflowState: string;
 }
 
 /**
  * Applies for each amount in turn. The first time, or as often as `lost` says, nobody answers: its user lets go of it, and then it arrives
  * after all. Gives what was withdrawn in the end.
  */
-async function withdrawInTurn(userId: string, amounts: readonly string[], { minutesBetween, lost = 1 }: Turns) {
+async function withdrawInTurn(
+  userId: string,
+  amounts: readonly string[],
+  { minutesBetween, lost = 1, meanwhile = (arrive) => arrive() }: Turns,
+) {
   saveSignInSession({ accessToken: 'a1', refreshToken: 'r1', userId });
   onTestFinished(() => void vi.useRealTimers());
-  const made = new Map<string, { readonly id: number; readonly withdrawAmount: string }>();
+  const made = new Map<string, MadeWithdrawal>();
   const late: (() => void)[] = [];
   serve(({ method, headers, body }) => {
     if (method !== 'POST') return json({ code: 0, data: { list: [...made.values()], total: made.size } });
     const requestId = headers.get('X-Request-Id') ?? '';
     const carryOut = () => {
-      const withdrawal = made.get(requestId) ?? { id: made.size + 1, withdrawAmount: JSON.parse(body).amount };
+      const asked = { id: made.size + 1, withdrawAmount: JSON.parse(body).amount, workflowState: 'pending_first_review' };
+      const withdrawal = made.get(requestId) ?? asked;
       made.set(requestId, withdrawal);
       return json({ code: 0, data: { withdrawId: withdrawal.id } });
     };
@@ -93,9 +105,11 @@ async function withdrawInTurn(userId: string, amounts: readonly string[], { minu
   for (const amount of amounts) {
     await withdrawal.make({ amount });
     const { held } = withdrawal.getState();
-    if (held) await withdrawal.discard(held).then(late.at(-1));
+    const arrive = late.at(-1);
+    if (held && arrive) await withdrawal.discard(held).then(() => meanwhile(arrive, made));
     vi.setSystemTime(Date.now() + minutesBetween * 60_000);
   }
+  for (const arrive of late) arrive();
   return [...made.values()].map(({ withdrawAmount }) => withdrawAmount);
 }
 
@@ -109,4 +123,10 @@ test('a withdrawal that was let go of and arrives late is not made twice, though
 
 test('the same withdrawal is a new one once nothing of the one that was let go of can be on its way', async () => {
   expect(await withdrawInTurn('13', ['100.00', '100.00'], { minutesBetween: 11 })).toEqual(['100.00', '100.00']);
+});
+
+test('a withdrawal that was let go of and is still on its way is not made twice, though one like it was cancelled on another computer', async () => {
+  const cancelled = { id: 90, withdrawAmount: '100.00', workflowState: 'cancelled_released' };
+  const meanwhile: Turns['meanwhile'] = (_arrive, made) => void made.set('elsewhere', cancelled);
+  expect(await withdrawInTurn('15', ['100.00', '100.00'], { minutesBetween: 1, meanwhile })).toEqual(['100.00', '100.00']);
 });

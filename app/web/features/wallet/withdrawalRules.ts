@@ -101,3 +101,5 @@ export const waitsForReceipt = ({ workflowState, transferState }: WalletWithdraw
 export const canSync = ({ workflowState, payoutMode }: WalletWithdrawal) =>
   workflowState === 'channel_processing' && payoutMode !== 'manual_legacy';
 export const canCancel = ({ workflowState }: WalletWithdrawal) => workflowState === 'pending_first_review';
+/** Its money is back in the balance, and will not be paid out any more. */
+export const isReleased = ({ workflowState }: WalletWithdrawal) => workflowState.endsWith('_released');

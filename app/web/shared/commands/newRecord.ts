@@ -43,6 +43,8 @@ interface NewRecordParts<Made, Told> {
    * `wanted` is the right one. What no record shows is taken from `wanted`.
    */
   readonly fieldsOf: (record: Made, wanted: Row) => Told;
+  /** Whether nothing more can come of a record, as after a cancellation. Whoever wants the same again then wants a new one. */
+  readonly isOver?: (record: Made) => boolean;
   /** Fails when the records that are there already leave no room for another one: then nothing is sent. */
   readonly expectRoom?: (wanted: Row, there: readonly Made[]) => void;
   readonly refused: (reason: string) => string;
@@ -60,7 +62,7 @@ export type NewRecord<Made> = ReturnType<typeof createNewRecord<Made & { readonl
 
 /** Makes one new record, such as an order or a booking, for one decision, though its answer is lost or the window reloaded. */
 export function createNewRecord<Made extends { readonly id: string }, Told extends Row>(parts: NewRecordParts<Made, Told>) {
-  const { storedAs, send, read, readNewest, fieldsOf, expectRoom, forgetTyped, refresh } = parts;
+  const { storedAs, send, read, readNewest, fieldsOf, isOver, expectRoom, forgetTyped, refresh } = parts;
   const keys = createRequestKeys();
   const { carryOut, change, ...command } = createDurableCommand<NewRecordState<Made>, NewRecordCommand, Made>({
     initial: { busy: false, error: '', notice: '' },
@@ -72,6 +74,8 @@ export function createNewRecord<Made extends { readonly id: string }, Told exten
     },
     readBack: find,
     wishOf: ({ wanted }) => wanted,
+    // A record that only looks like it may be another computer's, while this one is still on its way.
+    isOver: (record, { receipt }) => record.id === receipt && isOver?.(record) === true,
     tell: (outcome) => toldOf(outcome, parts),
     async refresh(outcome) {
       const ended = open;

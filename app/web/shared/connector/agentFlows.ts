@@ -207,6 +207,7 @@ const NETWORK_RETRY_CODES = [
   'CODEX_START_FAILED',
   'CODEX_PROCESS_EXIT',
 ];
+export const isNetworkFault = (code: string): boolean => NETWORK_RETRY_CODES.includes(code);
 
 interface Tries {
   readonly attempt: () => Promise<ConnectorOutcome>;
@@ -225,7 +226,7 @@ async function twoTries({ attempt, isDone, login, network, failed }: Tries): Pro
     const error = pickText(result, 'error');
     // Older connectors send a text and no code.
     if (result.code === 'AUTH_REQUIRED' || error.includes('请先在本机 Codex 登录 ChatGPT')) await login(pickText(result, 'authMode'));
-    else if (isFirst && network && NETWORK_RETRY_CODES.includes(pickText(result, 'code'))) await network();
+    else if (isFirst && network && isNetworkFault(pickText(result, 'code'))) await network();
     else throw new Error(error || failed);
   }
   throw new Error(failed);

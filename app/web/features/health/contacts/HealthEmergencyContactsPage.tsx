@@ -27,7 +27,7 @@ export default function HealthEmergencyContactsPage() {
   const { data: contacts, isReading, isOutdated } = list.reading;
   const [form, setForm] = useState<ContactForm>();
   const opener = useRef<HTMLElement>(null);
-  const isLocked = isBusy || isReading || isOpen;
+  const isLocked = list.isLocked || isReading;
   const isOfForm = form !== undefined && isSave;
   const isNobodyTold = contacts !== undefined && contacts.length > 0 && enabledContacts(contacts).length === 0;
 

@@ -12,7 +12,7 @@ import { type ContactForm, contactBody, formOf } from './contactForm.ts';
 export function useContactList() {
   const contacts = useHealthRead(healthApi.emergencyContacts, '紧急联系人读取失败', 'contact');
   const logs = useHealthRead(healthApi.emergencyReachLogs, '告警触达记录读取失败', 'contact');
-  const { guardedSlotWrite, acknowledgeSlot, showProblem, busy, held, error, notice } = useHealthSlot('contact');
+  const { guardedSlotWrite, acknowledgeSlot, showProblem, busy, isLocked, isOpen, error, notice } = useHealthSlot('contact');
   const [isSave, setSave] = useState(false);
   /** The list is read for a change that is about to be sent. */
   const [isMerging, setMerging] = useState(false);
@@ -25,9 +25,10 @@ export function useContactList() {
     reading: { ...contacts, refresh },
     logs,
     isBusy: busy || isMerging,
+    isLocked: isLocked || isMerging,
     /** Whether the last write was one of the form; otherwise somebody was to be taken off the list. */
     isSave,
-    isOpen: held !== undefined && !busy,
+    isOpen,
     error,
     notice,
     refresh,

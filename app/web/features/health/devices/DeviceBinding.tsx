@@ -18,7 +18,7 @@ interface DeviceBindingProps {
 }
 
 /** Binds a watch by its number, or by the QR code on its box. */
-export function DeviceBinding({ writes: { isLocked, bind, showProblem }, isFirst }: DeviceBindingProps) {
+export function DeviceBinding({ writes: { isBusy, isLocked, bind, showProblem }, isFirst }: DeviceBindingProps) {
   const translate = useTranslate();
   const [typed = '', type, forget] = useKeptText('health-device-code');
   const chooser = useRef<HTMLInputElement>(null);
@@ -50,7 +50,7 @@ export function DeviceBinding({ writes: { isLocked, bind, showProblem }, isFirst
         autoComplete="off"
         spellCheck={false}
         value={typed}
-        disabled={isLocked}
+        disabled={isBusy}
         track={`${track}.input`}
         onChange={type}
       />

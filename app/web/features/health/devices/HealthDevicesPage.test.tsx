@@ -1,7 +1,7 @@
-import { render, screen } from '@testing-library/react';
+import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { MemoryRouter } from 'react-router';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { json, serve } from '#web/testService.ts';
@@ -48,4 +48,26 @@ test('a refused write shows what was changed elsewhere, and leaves the page free
   await screen.findByText('设备不存在或已解绑');
   await screen.findByText('尚未绑定健康设备');
   expect(field()).toHaveProperty('disabled', false);
+});
+
+test('whoever writes a number goes on while another window saves, and hears of that only when its outcome stays open', async () => {
+  let endThere = () => {};
+  const work = new Promise<void>((end) => {
+    endThere = end;
+  });
+  const request = (_name: string, use: () => unknown) => work.then(use);
+  Object.defineProperty(navigator, 'locks', { configurable: true, value: { request } });
+  onTestFinished(() => void Reflect.deleteProperty(navigator, 'locks'));
+  serve(() => json({ code: 0, data: { list: [] } }));
+  render(<HealthDevicesPage />, { wrapper: MemoryRouter });
+  await userEvent.type(field(), 'H21-0');
+  const key = 'telvaro-health-support:7:device';
+  localStorage.setItem(key, JSON.stringify({ requestId: 'r1' }));
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key })));
+  await userEvent.keyboard('042');
+  expect(field()).toHaveProperty('value', 'H21-0042');
+  expect(screen.getByRole('button', { name: '手动绑定' })).toHaveProperty('disabled', true);
+  expect(screen.queryByText('上次操作回执未确认。')).toBeNull();
+  endThere();
+  await screen.findByText('上次操作回执未确认。');
 });

@@ -22,7 +22,7 @@ export type DeviceWrites = ReturnType<typeof useDeviceWrites>;
 
 /** What the user does with their watch. Each step asks first where something would be lost or given away. */
 export function useDeviceWrites({ readAgain, refresh }: Pick<HealthRead<readonly HealthDevice[]>, 'readAgain' | 'refresh'>) {
-  const { busy, held, error, notice, showProblem, guardedSlotWrite, acknowledgeSlot } = useHealthSlot('device');
+  const { busy, isLocked, isOpen, error, notice, showProblem, guardedSlotWrite, acknowledgeSlot } = useHealthSlot('device');
   const [sent, setSent] = useState('');
   // Before it asks, a bind reads the devices. A second press meanwhile must not ask a second time.
   const [binding] = useState(() => createControllerFrame({ initial: undefined, isCurrent: captureSession() }));
@@ -43,9 +43,10 @@ export function useDeviceWrites({ readAgain, refresh }: Pick<HealthRead<readonly
     showProblem: showCodeProblem,
     /** Whether the last write was about a device that is bound already. */
     isOfDevice: sent === 'consent' || sent === 'unbind',
-    /** Another write is under way, or nobody knows what became of it. */
-    isLocked: busy || held !== undefined,
-    isOpen: held !== undefined && !busy,
+    /** This window is sending a write. */
+    isBusy: busy,
+    isLocked,
+    isOpen,
     isUnbinding: busy && sent === 'unbind',
     acknowledge: () => acknowledgeSlot(refresh, questions.acknowledge),
 

@@ -33,7 +33,7 @@ export default function HealthPlazaPage() {
   const read = useHealthRead(readPlaza, '健康广场加载失败', 'plaza');
   const { data, isReading, isOutdated, refresh, readAgain } = read;
   const writes = useHealthSlot('plaza');
-  const { busy: isBusy, held } = writes;
+  const { busy: isBusy, held, isLocked, isOpen } = writes;
   const [isAgreed, setAgreed] = useState(false);
   const [revoked, setRevoked] = useState<BusinessId | ''>('');
 
@@ -70,7 +70,7 @@ export default function HealthPlazaPage() {
       <Notice
         tone="warning"
         title={translate('上次发布回执未确认。')}
-        text={held && !isBusy ? translate('核对会再送出同一条摘要：已公开的不会重复，没有送达的这时才会公开。') : ''}
+        text={isOpen ? translate('核对会再送出同一条摘要：已公开的不会重复，没有送达的这时才会公开。') : ''}
       >
         <div className="tv-buttons">
           <CommandButton
@@ -101,7 +101,7 @@ export default function HealthPlazaPage() {
                 templates={data.overview.templates}
                 open={held}
                 isAgreed={isAgreed}
-                isLocked={isBusy || held !== undefined}
+                isLocked={isLocked}
                 isPublishing={isBusy && !revoked}
                 isReading={isReading}
                 onAgree={setAgreed}

@@ -4,6 +4,7 @@ import { cloneElement } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { AuthProvider } from '#web/features/auth/AuthProvider.tsx';
 import { refusal, serveConnector } from '#web/shared/connector/testConnector.ts';
+import { networkSettingsEvent } from '#web/shared/connector/userRequests.ts';
 import { onToast } from '#web/shared/feedback/toasts.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { PrivateAgentPanel } from './PrivateAgentPanel.tsx';
@@ -70,6 +71,22 @@ test('a reply that has arrived unheard is not joined by its changed form before 
   expect([asked(forward).length, onForwarded.mock.calls.length]).toEqual([1, 1]);
   await user.click(press('确认转发'));
   await waitFor(() => expect(asked(forward).map(({ content }) => content)).toEqual(['改成橙色', '已核对：改成橙色']));
+});
+
+test('a run that has not reached its model service leads to the network settings, and no other failure does', async () => {
+  const asked = vi.fn(({ detail }) => {
+    detail.opened();
+    detail.resolve();
+  });
+  window.addEventListener(networkSettingsEvent, asked);
+  onTestFinished(() => window.removeEventListener(networkSettingsEvent, asked));
+  const [failed] = toPrivateRuns([{ id: 96, status: 'failed', reply: '模型服务网络失败', errorCode: 'CODEX_NETWORK_ERROR' }]);
+  const { unmount, user } = open({ ...failed }, {});
+  await user.click(press('网络设置'));
+  expect(asked).toHaveBeenCalledOnce();
+  unmount();
+  open({ ...failed, errorCode: 'MODEL_UNAVAILABLE' }, {});
+  expect(screen.queryByRole('button', { name: '网络设置' })).toBeNull();
 });
 
 test('whoever leaves the conversation at once is told that the reply was not forwarded', async () => {

@@ -1,7 +1,11 @@
 import { type Ref, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useController } from '#web/shared/commands/controllerFrame.ts';
-import { useTranslate } from '#web/shared/i18n/displayLanguage.ts';
+import { isNetworkFault } from '#web/shared/connector/agentFlows.ts';
+import { requestNetworkSettings } from '#web/shared/connector/userRequests.ts';
+import { showToast } from '#web/shared/feedback/toasts.ts';
+import { failureText } from '#web/shared/format/failureText.ts';
+import { translate, useTranslate } from '#web/shared/i18n/displayLanguage.ts';
 import { ConversationTime } from '#web/shared/ui/ConversationTime.tsx';
 import { isUnderWay, type PrivateRun } from './privateRuns.ts';
 import { replyControllerOf } from './replyController.ts';
@@ -57,6 +61,11 @@ export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps)
             {translate('取消调用')}
           </button>
         )}
+        {run.status === 'failed' && isNetworkFault(run.errorCode) && (
+          <button type="button" data-track="features/messaging/ReplyActions.openNetworkSettings" onClick={openNetworkSettings}>
+            {translate('网络设置')}
+          </button>
+        )}
         {(run.status === 'failed' || run.status === 'cancelled') && run.traceId && (
           <CopyButton text={run.traceId} label="复制追踪码" track="copyTrace" />
         )}
@@ -78,6 +87,13 @@ export function ReplyActions({ run, onChanged, onForwarded }: ReplyActionsProps)
     </>
   );
 }
+
+/** Where its user sees why Codex did not reach its model service, and can choose another way there. */
+const openNetworkSettings = () =>
+  requestNetworkSettings(new AbortController().signal).then(
+    () => showToast(translate('网络设置已保存，可以重新连接本机。'), 'success'),
+    (failure) => showToast(translate(failureText(failure, ''))),
+  );
 
 interface ForwardEditorProps {
   readonly draft: string;

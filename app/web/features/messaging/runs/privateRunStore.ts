@@ -165,8 +165,8 @@ function createStore(userId: BusinessId) {
           noteFault(run.agentId, end.errorCode);
           if (account.aborted) return;
           const finished = toFinishedRun(request, run, end);
-          const { status, reply, traceId } = finished.record;
-          show({ ...run, status, reply, traceId, stageText: '' });
+          const { status, reply, traceId, errorCode = '' } = finished.record;
+          show({ ...run, status, reply, traceId, errorCode, stageText: '' });
           await record(finished);
         });
       } finally {
@@ -214,6 +214,7 @@ const newRun = (runId: string, request: PrivateRunRequest, agentName: string): P
     imageAttachmentId: request.imageAttachmentId ?? '',
     reply: '',
     stageText: '正在启动本机执行…',
+    errorCode: '',
     status: 'running',
     executionMode: 'local_direct',
     createTime: now,

@@ -77,7 +77,19 @@ export const isUnderWay = ({ status }: Pick<PrivateRun, 'status'>): boolean => s
 export const toPrivateRuns = (answer: unknown): readonly PrivateRun[] => rowsOf(answer).map(toPrivateRun);
 
 const toPrivateRun = (row: Row) => ({
-  ...textsOf(row, 'id', 'traceId', 'conversationId', 'agentId', 'agentName', 'instruction', 'imageAttachmentId', 'reply', 'stageText'),
+  ...textsOf(
+    row,
+    'id',
+    'traceId',
+    'conversationId',
+    'agentId',
+    'agentName',
+    'instruction',
+    'imageAttachmentId',
+    'reply',
+    'stageText',
+    'errorCode',
+  ),
   /** A key of `runStatusLabels`, or a word that this client does not know. */
   status: pickText(row, 'status'),
   /** `local_direct` for a run of this or another computer of the user's. */
