@@ -7,7 +7,6 @@ import {
   currentUserId,
   hasSession,
   readAccessToken,
-  saveRefreshedSession,
   saveSignInSession,
   sessionClearedEvent,
 } from '#web/shared/session/sessionStore.ts';
@@ -109,7 +108,7 @@ test('a request says who asks; a command keeps its ids', async () => {
 
 test('what is still said under a sign-in that is over concerns nobody who has signed in since', async () => {
   const nextSignsIn = () => saveSignInSession({ accessToken: 'b1', refreshToken: 'r2', userId: '8' });
-  const answers = [{ code: 0, data: 'heard' }, { code: 401 }, { code: 401 }];
+  const answers = [{ code: 0, data: 'heard' }, { code: 401 }];
   const calls = serve(() => {
     nextSignsIn();
     return json(answers.shift());
@@ -117,8 +116,7 @@ test('what is still said under a sign-in that is over concerns nobody who has si
   clearSession();
   expect(await httpClient.post(`${base}/thing`, {}, { accessToken: 'a1' })).toBe('heard');
   expect(await failureOf(httpClient.post(`${base}/thing`, {}, { accessToken: 'a1' }))).toMatchObject({ code: 401 });
-  expect(calls.map(({ headers }) => headers.get('Authorization'))).toEqual(['Bearer a1', 'Bearer a1', null]);
-  expect(calls[2]?.body).toBe('{"refreshToken":"r1"}');
+  expect(calls.map(({ headers }) => headers.get('Authorization'))).toEqual(['Bearer a1', 'Bearer a1']);
 
   clearSession();
   vi.stubGlobal('fetch', async (_address: string, { signal }: { signal: AbortSignal }) => {
@@ -127,20 +125,6 @@ test('what is still said under a sign-in that is over concerns nobody who has si
     return json({ code: 0, data: 'taken' });
   });
   expect(await httpClient.post(`${base}/file`, new FormData(), { accessToken: 'a1' })).toBe('taken');
-});
-
-test('a token that is named while its sign-in lasts is not renewed apart, which would end the sign-in for all windows', async () => {
-  const calls = serve(() => json({ code: 401 }));
-  expect(await failureOf(httpClient.post(`${base}/thing`, {}, { accessToken: 'a1' }))).toMatchObject({ code: 401 });
-  expect(calls).toHaveLength(1);
-});
-
-test('a token that was renewed before its user signed out gives way to the one that took its place', async () => {
-  saveRefreshedSession({ accessToken: 'a2', refreshToken: 'r2' }, currentSessionContext());
-  clearSession();
-  const calls = serve(({ headers }) => json({ code: headers.get('Authorization') === 'Bearer a2' ? 0 : 401, data: 'heard' }));
-  expect(await httpClient.post(`${base}/thing`, {}, { accessToken: 'a1' })).toBe('heard');
-  expect(calls).toHaveLength(2);
 });
 
 test.each([

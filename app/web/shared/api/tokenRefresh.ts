@@ -61,7 +61,7 @@ async function requestTokenRefresh(context: SessionContext, signal: AbortSignal)
   return withRefreshLock(signal, async () => {
     // A refresh token works once. While this window waited, another one may have spent it and stored its successor.
     if (readRefreshToken() !== refreshToken) return storedAccessToken();
-    const answer = await sendRefresh(refreshToken, refreshRequestId(), signal).catch(async (failure: unknown) => {
+    const answer = await sendRefresh(refreshToken, signal).catch(async (failure: unknown) => {
       if (!isRefusal(failure) || !(await hasSuccessor(refreshToken, signal))) throw failure;
     });
     if (!isSessionContextCurrent(context)) throw staleSessionError();
@@ -102,7 +102,7 @@ function storedAccessToken(): string {
   return token;
 }
 
-export async function sendRefresh(refreshToken: string, requestId: string, signal?: AbortSignal) {
+async function sendRefresh(refreshToken: string, signal: AbortSignal) {
   const { status, ok, body } = await transmit({
     method: 'POST',
     url: `${apiBaseUrl}/app-api/vizid/app/auth/token/refresh?clientType=${appClientType}`,
@@ -110,7 +110,7 @@ export async function sendRefresh(refreshToken: string, requestId: string, signa
       'Content-Type': 'application/json',
       'X-Client-Type': String(appClientType),
       'X-Client-Source': clientSource,
-      'X-Request-Id': requestId,
+      'X-Request-Id': refreshRequestId(),
     },
     body: JSON.stringify({ refreshToken }),
     timeout: 15_000,

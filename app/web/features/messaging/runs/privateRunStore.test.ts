@@ -294,20 +294,3 @@ test('what an agent was told leaves with its user, and the service hears it from
   expect(new Set(told().map(({ headers }) => headers.get('Authorization')))).toEqual(new Set([`Bearer a${userId}`]));
   expect(stored()).not.toContain('整理周报');
 });
-
-test('what an agent was told is heard though its user signs out with a token that has run out', async () => {
-  const renewed = { accessToken: 'renewed', refreshToken: 'r-renewed' };
-  const { userId, send, calls, stream } = open({
-    [`${runs}/record-local`]: [{ code: 401 }, ok({ id: '90' })],
-    '/app-api/vizid/app/auth/token/refresh': [ok(renewed)],
-  });
-  onTestFinished(recordRunsOfLeavers());
-  const sending = send();
-  stream.say('started');
-  await sending;
-  clearSession();
-  signIn('1');
-  const told = () => calls.filter(({ path }) => path.endsWith('/record-local')).map(({ headers }) => headers.get('Authorization'));
-  await vi.waitFor(() => expect(told()).toEqual([`Bearer a${userId}`, 'Bearer renewed']));
-  expect(currentSessionContext().userId).toBe('1');
-});
