@@ -1,11 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { keptText } from '#web/shared/commands/useKeptText.ts';
 import { businessDialog } from '#web/shared/feedback/businessDialog.ts';
 import { onToast } from '#web/shared/feedback/toasts.ts';
 import { saveSignInSession } from '#web/shared/session/sessionStore.ts';
 import { tryLookAlikes } from '#web/testLookAlikes.ts';
 import { type Call, json, serve } from '#web/testService.ts';
 import { type NodePush, type NodePushDetail, nodePushApi } from './nodePushApi.ts';
-import { createPushController } from './pushController.ts';
+import { createPushController, reasonOf } from './pushController.ts';
 
 const row = { id: '31', nodeId: '501', nodeTitle: '文字校对', requiredCapabilityTags: '校对，文案,翻译、录音;剪辑；字幕, ,排版' };
 
@@ -139,14 +140,17 @@ test('the details that were asked for last stay open, though others arrive or ar
   expect(controller.getState().detail?.pushId).toBe(other.id);
 });
 
-test('another push that was taken is not the one whose answer was lost', () =>
+test.each([
+  { name: 'accept', pushStatus: 'accepted', rejectReason: undefined },
+  { name: 'reject', pushStatus: 'rejected', rejectReason: '这周排满了' },
+] as const)('$name: another answer than the one that was lost is not taken for it', ({ name, pushStatus, rejectReason }) =>
   tryLookAlikes({
-    made: { ...row, pushStatus: 'accepted' },
-    others: [{ ...row, id: '32', pushStatus: 'accepted' }],
+    made: { ...row, pushStatus, rejectReason },
+    others: [{ ...row, id: '32', pushStatus, rejectReason }],
     isSingle: true,
-    answer(taken, { query }) {
-      const list = [taken ?? { ...row, pushStatus: 'viewed' }].filter(({ pushStatus }) =>
-        query.get('status')?.split(',').includes(pushStatus),
+    answer(answered, { query }) {
+      const list = [answered ?? { ...row, pushStatus: 'viewed' }].filter((push) =>
+        query.get('status')?.split(',').includes(push.pushStatus),
       );
       return { list, total: list.length };
     },
@@ -154,7 +158,19 @@ test('another push that was taken is not the one whose answer was lost', () =>
       const controller = createPushController();
       await controller.refresh();
       const [push] = controller.getState().data?.pending.list ?? [];
-      if (push) await controller.accept(push);
+      if (push) await controller[name](push, rejectReason ?? '');
       return controller.getState().error === '';
     },
-  }));
+  }),
+);
+
+test('of two reasons that were written in two windows, the one that came too late is not called sent', async () => {
+  const { controller, push } = await offerNode((_call, carryOut) => {
+    carryOut();
+    return json({ code: 409, msg: '推送已经失效' });
+  });
+  keptText(reasonOf(push.id)).write('这周排满了');
+  await controller.reject(push, '这周排满了');
+  expect(controller.getState()).toMatchObject({ error: '推送已经失效', notice: '' });
+  expect(keptText(reasonOf(push.id)).read()).toBe('这周排满了');
+});
