@@ -17,6 +17,7 @@ import { useRestoredView } from '#web/shared/navigation/useRestoredPage.ts';
 import { subscribeRealtime } from '#web/shared/realtime/subscribeRealtime.ts';
 import { useAutoRefresh } from '#web/shared/realtime/useAutoRefresh.ts';
 import { CatalogFilterChips } from '#web/shared/ui/CatalogFilterChips.tsx';
+import { CatalogPagination } from '#web/shared/ui/CatalogPagination.tsx';
 import { CommandButton } from '#web/shared/ui/CommandButton.tsx';
 import { FocusedNotice } from '#web/shared/ui/FocusedNotice.tsx';
 import { LoadingSkeleton } from '#web/shared/ui/loading/LoadingSkeleton.tsx';
@@ -103,9 +104,10 @@ export function OwnCapabilities({ onPublish }: { readonly onPublish: () => void 
           ))}
         </div>
       )}
+      {isRead && total > 0 && pageCount === 1 && <CatalogPagination page={1} totalPages={1} total={total} onChange={openPage} />}
       <p className="tv-hint">{translate('能力卡及其服务条款通过人工审核后开放预约。')}</p>
       <ProofDetails items={cards.map(({ id, name }) => ({ label: `能力卡 #${id}`, value: name }))} track="pages/CapabilitiesPage.proof" />
-      {total > 0 && <MarketPager page={page} total={total} pageSize={pageSize} hidden={error !== ''} onChange={openPage} />}
+      {pageCount > 1 && <MarketPager page={page} total={total} pageSize={pageSize} hidden={error !== ''} onChange={openPage} />}
     </>
   );
 }
